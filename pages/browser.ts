@@ -1,0 +1,3 @@
+import { startApp } from '../src/shell/index.ts';
+
+void startApp();

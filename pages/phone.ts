@@ -1,0 +1,3 @@
+import { startPhoneApp } from '../src/shell/index.ts';
+
+void startPhoneApp();

@@ -1,0 +1,152 @@
+// npm run bench [-- --json] [WORD]: measured figures, each beside its baseline from the same run.
+import { gzipSync } from 'node:zlib';
+import { ensureChromium, ensurePackages, root } from './setup.mjs';
+
+ensurePackages();
+const executablePath = ensureChromium();
+const { build, preview } = await import('vite');
+const { chromium } = await import('playwright-core');
+const { rm } = await import('node:fs/promises');
+
+const words = process.argv.slice(2);
+const json = words.includes('--json');
+const wanted = words.filter((word) => !word.startsWith('--'));
+const out = `${root}/.cache/bench-${process.pid}`;
+const configFile = `${root}/vite.config.ts`;
+const quiet = { configFile, logLevel: 'error' };
+
+/** Serves a build of the app, or of the bench's own page. */
+async function serve(folder, options = {}) {
+  const outDir = `${out}/${folder}`;
+  await build({ ...quiet, ...options, build: { outDir, ...options.build } });
+  const server = await preview({ ...quiet, build: { outDir }, preview: { port: 0 } });
+  return { server, address: `http://localhost:${server.httpServer.address().port}` };
+}
+
+const median = (values) => values.sort((one, other) => one - other)[Math.floor(values.length / 2)];
+
+/** The way to the sign-in form: what is loaded, and how long it takes beside an empty page with the same sheets. */
+async function startRows(browser, address) {
+  const sizes = { js: 0, css: 0 };
+  const sheets = new Set();
+  const open = async (path, ready, watch) => {
+    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
+    const page = await context.newPage();
+    if (watch) watch(page);
+    const start = performance.now();
+    await page.goto(address + path);
+    await page.waitForSelector(ready);
+    const time = performance.now() - start;
+    if (watch) await page.waitForLoadState('networkidle');
+    const css = await page.evaluate(() =>
+      [...document.querySelectorAll('style')].map((style) => style.outerHTML).join(''),
+    );
+    await context.close();
+    return { time, css };
+  };
+  const form = 'form input';
+  const { css } = await open('/', form, (page) =>
+    page.on('response', async (response) => {
+      const kind = /\.(js|css)(\?|$)/.exec(response.url())?.[1];
+      if (!kind || !response.ok()) return;
+      sizes[kind] += gzipSync(await response.body()).length;
+      if (kind === 'css') sheets.add(response.url());
+    }),
+  );
+  const links = [...sheets].map((url) => `<link rel="stylesheet" href="${url}">`).join('');
+  const empty = `<!doctype html><meta name="viewport" content="width=device-width">${links}${css}<form><input></form>`;
+  const times = { ours: [], empty: [] };
+  await browser.newContext().then((context) => context.close());
+  for (let run = 0; run < 9; run++) {
+    times.ours.push((await open('/', form)).time);
+    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
+    const page = await context.newPage();
+    await page.route('**/empty.html', (route) => route.fulfill({ contentType: 'text/html', body: empty }));
+    const start = performance.now();
+    await page.goto(`${address}/empty.html`);
+    await page.waitForSelector(form, { state: 'visible' });
+    times.empty.push(performance.now() - start);
+    await context.close();
+  }
+  return [
+    { name: 'JavaScript until the sign-in form, compressed', ours: sizes.js / 1024, limit: 120, unit: 'KB' },
+    { name: 'Style sheets until the sign-in form, compressed', ours: sizes.css / 1024, limit: 60, unit: 'KB' },
+    {
+      name: 'Time until the sign-in form, beside an empty page',
+      ours: median(times.ours),
+      baseline: median(times.empty),
+      limit: 2,
+      unit: 'ms',
+    },
+  ];
+}
+
+async function pageRows(browser, address) {
+  const newPage = async () => {
+    const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
+    const page = await context.newPage();
+    await page.goto(address);
+    await page.waitForFunction('window.listRows');
+    return page;
+  };
+  const first = await newPage();
+  const rows = await first.evaluate('listRows()');
+  await first.context().close();
+  const figures = [];
+  for (const { file, index, slowdown } of rows) {
+    if (wanted.length && !wanted.some((word) => file.includes(word))) continue;
+    const page = await newPage();
+    if (slowdown > 1) {
+      const session = await page.context().newCDPSession(page);
+      await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+    }
+    figures.push(await page.evaluate(([name, at]) => window.measureRow(name, at), [file, index]));
+    await page.context().close();
+  }
+  return figures;
+}
+
+const browser = await chromium.launch({
+  executablePath,
+  args: ['--enable-precise-memory-info', '--js-flags=--expose-gc'],
+});
+const servers = [];
+try {
+  const figures = [];
+  if (!wanted.length || wanted.includes('start')) {
+    const app = await serve('app');
+    servers.push(app.server);
+    figures.push(...(await startRows(browser, app.address)));
+  }
+  const bench = await serve('rows', {
+    root: `${root}/bench`,
+    build: { rolldownOptions: { input: `${root}/bench/index.html` } },
+  });
+  servers.push(bench.server);
+  figures.push(...(await pageRows(browser, bench.address)));
+
+  const rows = figures.map(({ name, ours, baseline, limit, unit }) => {
+    const ratio = baseline === undefined ? undefined : ours / baseline;
+    return { name, ours, baseline, ratio, limit, unit };
+  });
+  if (json) console.log(JSON.stringify(rows, null, 2));
+  else
+    console.table(
+      Object.fromEntries(
+        rows.map(({ name, ours, baseline, ratio, limit, unit }) => [
+          name,
+          {
+            ours: `${ours.toFixed(1)} ${unit}`,
+            baseline: baseline === undefined ? '' : `${baseline.toFixed(1)} ${unit}`,
+            ratio: ratio?.toFixed(2) ?? '',
+            limit,
+            '': (ratio ?? ours) <= limit ? '' : 'over',
+          },
+        ]),
+      ),
+    );
+} finally {
+  await browser.close();
+  for (const server of servers) await server.close();
+  await rm(out, { recursive: true, force: true });
+}

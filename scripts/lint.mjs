@@ -1,0 +1,6 @@
+import { ensurePackages, tool } from './setup.mjs';
+
+ensurePackages();
+const paths = process.argv.slice(2);
+tool('oxlint/bin/oxlint', ['--deny-warnings', ...paths]);
+tool('prettier/bin/prettier.cjs', ['--check', '--log-level=warn', ...(paths.length ? paths : ['.'])]);

@@ -1,0 +1,80 @@
+// Sets up what is missing, and says nothing when nothing is.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = fileURLToPath(new URL('..', import.meta.url));
+
+function run(command, args, options = {}) {
+  return spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options }).status === 0;
+}
+
+/** Installs the packages that package-lock.json names, once for each of its versions. */
+export function ensurePackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`Node ${process.versions.node} is too old: install Node 20.19 or later.`);
+    process.exit(1);
+  }
+  const lock = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
+  const mark = join(root, 'node_modules', '.installed');
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
+  console.log('Installing packages…');
+  if (!run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })) process.exit(1);
+  mkdirSync(join(root, 'node_modules'), { recursive: true });
+  writeFileSync(mark, lock);
+}
+
+function onPath(name) {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    const file = join(folder, name);
+    try {
+      accessSync(file, constants.X_OK);
+      return file;
+    } catch {
+      // Not in this folder.
+    }
+  }
+}
+
+const findChromium = () => ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
+
+/** Path of a Chromium: the setting CHROMIUM, the one on PATH, or Debian's package where it can be installed. */
+export function ensureChromium() {
+  if (process.env.CHROMIUM) {
+    if (existsSync(process.env.CHROMIUM)) return process.env.CHROMIUM;
+    console.error(`CHROMIUM names ${process.env.CHROMIUM}, which does not exist.`);
+    process.exit(1);
+  }
+  const found = findChromium();
+  if (found) return found;
+  if (onPath('apt-get') && process.getuid?.() === 0) {
+    console.log('Installing Chromium…');
+    const quiet = {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    };
+    run('apt-get', ['update'], quiet);
+    run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-dejavu-core'], quiet);
+  }
+  const installed = findChromium();
+  if (installed) return installed;
+  console.error(
+    'The tests need a Chromium: install one on PATH (Debian: apt-get install chromium) or name it in CHROMIUM.',
+  );
+  process.exit(1);
+}
+
+/** Runs a program of node_modules and ends with its exit code when it fails. */
+export function tool(script, args, env = {}) {
+  const { status } = spawnSync(process.execPath, [join(root, 'node_modules', script), ...args], {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+  });
+  if (status !== 0) process.exit(status ?? 1);
+}

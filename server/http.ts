@@ -1,0 +1,40 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { JSDOM } from 'jsdom';
+import { createSuite } from './index.ts';
+
+// The contract's readers parse XML as the page does.
+const { DOMParser, XMLSerializer } = new JSDOM('').window;
+Object.assign(globalThis, { DOMParser, XMLSerializer });
+
+const cookieName = 'TARVEXSESSION';
+const suite = createSuite();
+
+/** Answers /tarvex/ over HTTP, for the development server and for the built app in a trial. */
+export async function answerOverHttp(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk as Buffer);
+  const origin = request.headers.origin;
+  // A page of the native shell has an origin of its own. This server holds sample data only.
+  if (origin) {
+    response.setHeader('Access-Control-Allow-Origin', origin);
+    response.setHeader('Access-Control-Allow-Credentials', 'true');
+    response.setHeader('Access-Control-Allow-Headers', 'content-type');
+  }
+  if (request.method === 'OPTIONS') return void response.writeHead(204).end();
+  const answer = await suite.answer({
+    method: request.method ?? 'GET',
+    url: request.url ?? '/',
+    contentType: request.headers['content-type'],
+    body: Buffer.concat(chunks),
+    sessionId: new RegExp(`${cookieName}=([^;]+)`).exec(request.headers.cookie ?? '')?.[1],
+  });
+  const headers: Record<string, string> = {
+    'content-type': answer.type,
+    'cache-control': 'no-store',
+    ...answer.headers,
+  };
+  if (answer.sessionId !== undefined)
+    headers['set-cookie'] =
+      `${cookieName}=${answer.sessionId}; Path=/tarvex; HttpOnly; SameSite=Lax${answer.sessionId ? '' : '; Max-Age=0'}`;
+  response.writeHead(answer.status, headers).end(answer.body);
+}

@@ -1,0 +1,7 @@
+import { Suite, type Conversation } from './suite.ts';
+
+export * from './suite.ts';
+
+const files = import.meta.glob<{ conversations: Conversation[] }>('./conversations/*.ts', { eager: true });
+
+export const createSuite = () => new Suite(Object.values(files).flatMap((file) => file.conversations));

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import {
+  DynamicHashMap,
+  cdata,
+  checkNull,
+  evaluateFilter,
+  filterRows,
+  formatDate,
+  getTimeSince,
+  getValueByTagName,
+  parseMapToXML,
+  parseXml,
+} from './index.ts';
+
+test.each([
+  ['null', null, ''],
+  ['the text null in capitals', 'NULL', ''],
+  ['the text undefined', 'undefined', ''],
+  ['another spelling of undefined stays', ' UNDEFINED ', 'UNDEFINED'],
+])('null-safe text: %s', (_, text, expected) => expect(checkNull(text)).toBe(expected));
+
+test('a value with "]]>" and a tag in it comes back whole', () => {
+  const value = 'a ]]> b <c> & ]]>';
+  const xml = parseMapToXML('1', DynamicHashMap.of({ NOTE: value, GONE: null }));
+  expect(getValueByTagName(parseXml(xml), 'NOTE')).toBe(value);
+  expect(getValueByTagName(parseXml(xml), 'GONE')).toBe('');
+  expect(parseXml(`<a>${cdata('\u0001x')}</a>`).documentElement.textContent).toBe('x');
+});
+
+test.each([
+  ["value.SITE == 'S1' && value.QTY > 5", true],
+  ["!(value.SITE == 'S1') || value.QTY <= 5", false],
+  ['value.constructor', false],
+])('filter %s', (expression, expected) => expect(evaluateFilter(expression, { SITE: 'S1', QTY: '12' })).toBe(expected));
+
+test.each(['fetch("/x")', 'value.SITE = 1', 'new Date()'])('a filter never runs %s', (expression) => {
+  expect(() => evaluateFilter(expression, { SITE: 'S1' })).toThrow();
+});
+
+test('rows that match nothing give an empty list', () => {
+  expect(filterRows('{"DETAILS":[{"A":"1"}]}', "value.A == '2'")).toBe('[]');
+});
+
+test('age of a row', () => {
+  const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000);
+  const written = (date: Date) => formatDate(date, 'dd-MMM-yyyy HH:mm:ss');
+  expect(getTimeSince(written(ago(30)))).toMatch(/^Yesterday \d\d:\d\d [AP]M$/);
+  expect(getTimeSince(written(ago(72)))).toBe(formatDate(ago(72), 'dd-MMM-yyyy'));
+  expect(getTimeSince(written(ago(-48)))).toBe('');
+  expect(getTimeSince(null)).toBe('');
+});

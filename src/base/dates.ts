@@ -1,0 +1,59 @@
+import { format, isValid, parse } from 'date-fns';
+import { debugTraceLog } from './log.ts';
+import { checkNull, messageOf } from './texts.ts';
+
+/**
+ * The server's patterns count hours from 0 to 24 under "hh" where no AM/PM marker stands beside it.
+ * Letter names are the same elsewhere, but for the day names ("E" to "EEE").
+ */
+function known(pattern: string): string {
+  const unquoted = pattern.replace(/'[^']*'/g, '');
+  return unquoted.includes('a') ? pattern : pattern.replace(/h/g, 'H').replace(/K/g, 'H');
+}
+
+/** Throws when the pattern cannot be written. */
+export function formatDate(date: Date, pattern: string): string {
+  return format(date, known(pattern));
+}
+
+/** Throws when the text is no date of that pattern. */
+export function parseDate(text: string, pattern: string): Date {
+  const date = parse(text.trim(), known(pattern), new Date(new Date().setHours(0, 0, 0, 0)));
+  if (!isValid(date)) throw new Error(`"${text}" is not a date of the form ${pattern}`);
+  return date;
+}
+
+/** The same date in another pattern; a text that cannot be read comes back unchanged. */
+export function getValidDateString(text: string, fromPattern: string, toPattern: string): string {
+  debugTraceLog(
+    `getValidDateString Converting dateStr :[${text}] From format :[${fromPattern}] To Format :[${toPattern}]`,
+  );
+  try {
+    return formatDate(parseDate(text, fromPattern), toPattern);
+  } catch (error) {
+    debugTraceLog(`Exception :getValidDateString :==>${messageOf(error)}`);
+    return text;
+  }
+}
+
+const hour = 3_600_000;
+
+/** Age of a feed row or post: its time today, "Yesterday " and the time, or its date. */
+export function getTimeSince(text: string | null, outputPattern = '', inputPattern = ''): string {
+  const given = checkNull(inputPattern) !== '';
+  const datePattern = given ? outputPattern : 'dd-MMM-yyyy';
+  if (!text) return '';
+  try {
+    const then = parseDate(text, given ? inputPattern : 'dd-MMM-yyyy hh:mm:ss');
+    const now = new Date();
+    const hours = Math.trunc((now.getTime() - then.getTime()) / hour);
+    const days = Math.trunc(hours / 24);
+    if (days > 1) return formatDate(then, datePattern);
+    if (days < 0) return '';
+    const time = formatDate(then, 'KK:mm a');
+    return days === 1 || then.toDateString() !== now.toDateString() ? `Yesterday ${time}` : time;
+  } catch (error) {
+    debugTraceLog(` Exception while calculating time since [${messageOf(error)}]`);
+    return '';
+  }
+}

@@ -1,0 +1,70 @@
+import jsep from 'jsep';
+
+/** What an expression may read. Only own members count, so nothing of the engine can be reached. */
+export type Scope = Record<string, unknown>;
+
+const binary: Record<string, (left: never, right: never) => unknown> = {
+  // Rows hold texts and expressions hold numbers: "5" equals 5 here, as the server's expressions expect.
+  // oxlint-disable-next-line eqeqeq
+  '==': (left, right) => left == right,
+  // oxlint-disable-next-line eqeqeq
+  '!=': (left, right) => left != right,
+  '===': (left, right) => left === right,
+  '!==': (left, right) => left !== right,
+  '<': (left, right) => left < right,
+  '<=': (left, right) => left <= right,
+  '>': (left, right) => left > right,
+  '>=': (left, right) => left >= right,
+};
+
+function member(object: unknown, name: unknown): unknown {
+  return object !== null && typeof object === 'object' && Object.hasOwn(object, String(name))
+    ? (object as Scope)[String(name)]
+    : undefined;
+}
+
+function walk(node: jsep.Expression, scope: Scope): unknown {
+  switch (node.type) {
+    case 'Literal':
+      return (node as jsep.Literal).value;
+    case 'Identifier':
+      return member(scope, (node as jsep.Identifier).name);
+    case 'MemberExpression': {
+      const { object, property, computed } = node as jsep.MemberExpression;
+      return member(walk(object, scope), computed ? walk(property, scope) : (property as jsep.Identifier).name);
+    }
+    case 'UnaryExpression': {
+      const { operator, argument } = node as jsep.UnaryExpression;
+      if (operator === '!') return !walk(argument, scope);
+      if (operator === '-') return -Number(walk(argument, scope));
+      break;
+    }
+    case 'BinaryExpression': {
+      const { operator, left, right } = node as jsep.BinaryExpression;
+      if (operator === '&&') return walk(left, scope) && walk(right, scope);
+      if (operator === '||') return walk(left, scope) || walk(right, scope);
+      const apply = binary[operator];
+      if (apply) return apply(walk(left, scope) as never, walk(right, scope) as never);
+      break;
+    }
+  }
+  throw new Error(`An expression cannot hold ${node.type}`);
+}
+
+/** Parses once, so that a list of rows is walked without parsing again. */
+export function compileExpression(expression: string): (scope: Scope) => unknown {
+  const parsed = jsep(expression);
+  return (scope) => walk(parsed, scope);
+}
+
+/** Whether a row passes a filter, in which it is called `value`: `value.QTY > 5 && value.SITE == 'S1'`. */
+export function evaluateFilter(expression: string, row: object): boolean {
+  return Boolean(compileExpression(expression)({ value: row }));
+}
+
+/** The "DETAILS" rows of a JSON text that pass the filter, as a JSON list. */
+export function filterRows(json: string, expression: string): string {
+  const { DETAILS } = JSON.parse(json) as { DETAILS: object[] };
+  const holds = compileExpression(expression);
+  return JSON.stringify(DETAILS.filter((value) => holds({ value })));
+}

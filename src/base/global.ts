@@ -1,0 +1,145 @@
+import { busyStack } from './busy.ts';
+import { Events } from './events.ts';
+import { DynamicHashMap } from './maps.ts';
+import { screenRegistry, type AppScreen } from './screens.ts';
+import { checkNull, equalsIgnoreCase, nullToEmpty } from './texts.ts';
+
+export type DeviceOS = 'iOS' | 'Android' | 'Other';
+export type DeviceType = 'Mobile' | 'Tablet';
+export type OSVersion =
+  | 'iOS6to9' | 'iOSOther' | 'Android6' | 'Android5' | 'Android4' | 'Android3' | 'AndroidOther' | ''; // prettier-ignore
+export type ConnectionMode = 'ONLINE' | 'AUTO';
+export type LoginMode = 'MV' | 'TarvexVelto' | '';
+
+interface StateNews {
+  signedIn: boolean;
+  syncRunning: boolean;
+  hostUrl: string;
+  menuCollapsed: boolean;
+}
+
+/** State that every screen shares. What needs a request or the device lives further up, beside its service. */
+export class VeltoGlobal {
+  private static instance: VeltoGlobal | undefined;
+  static getInstance(): VeltoGlobal {
+    return (this.instance ??= new VeltoGlobal());
+  }
+  private constructor() {}
+
+  readonly events = new Events<StateNews>();
+
+  deviceOS: DeviceOS = 'Other';
+  deviceType: DeviceType = 'Mobile';
+  osVersion: OSVersion = '';
+  batteryStatus = '';
+  imeiNumber = '';
+  /** The app's own folder on the device, with a slash at its end. */
+  localFilesFolder = '';
+
+  loginMode: LoginMode = '';
+  connectionMode: ConnectionMode = 'ONLINE';
+  /** "MOBILE" or "BROWSER"; many screens lay themselves out by it. */
+  callerInterface = 'MOBILE';
+  sessionOut = false;
+  loginReopened = false;
+  /** The user works offline by choice. */
+  offline = false;
+  networkProbed = false;
+  backgroundSync = false;
+  /** Requests of offline-enabled editors take the network road. */
+  keepOnline = false;
+  deviceLocked = false;
+  compactStart = false;
+
+  /** A path of more than four characters counts as set. */
+  redirectPath = '';
+  returnScreenName = '';
+  currentPath = '';
+  currentScreen: AppScreen | null = null;
+  homeScreen: AppScreen | null = null;
+  homeTitle = '';
+
+  /** "/" + connection key + "./": begins the storage keys of the current connection. */
+  connectionKeyPath = '';
+  serverBuildNumber = '';
+  clientLogoPath = '';
+
+  sideMenuWidth = 0;
+  secondLayoutWidth = 80;
+  findText = '';
+
+  private hosted = false;
+  private signedIn = false;
+  private syncing = false;
+  private collapsed = false;
+  private pageHostUrl = '';
+  /** Editor id that an object's requests carry, by object name. */
+  readonly editorIds = new DynamicHashMap<string>();
+
+  isHostedMode(): boolean {
+    (window as { hostedModeValue?: string }).hostedModeValue = String(this.hosted);
+    return this.hosted;
+  }
+  setHostedMode(hosted: boolean): void {
+    this.hosted = hosted;
+  }
+  /** By the text of the page element: "True" in any letter case. */
+  setHostedModeText(text: string): void {
+    this.hosted = equalsIgnoreCase(text, 'True');
+  }
+
+  isSignedIn(): boolean {
+    return this.signedIn;
+  }
+  /** Every change begins afresh: no screen of an earlier session is entered again. */
+  setSignedIn(signedIn: boolean): void {
+    this.signedIn = signedIn;
+    screenRegistry.clear();
+    this.sideMenuWidth = 0;
+    this.secondLayoutWidth = 80;
+    this.events.emit('signedIn', signedIn);
+    window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
+  }
+
+  isSyncRunning(): boolean {
+    return this.syncing;
+  }
+  setSyncRunning(running: boolean): void {
+    this.syncing = running;
+    this.events.emit('syncRunning', running);
+  }
+
+  isMenuCollapsed(): boolean {
+    return this.collapsed;
+  }
+  setMenuCollapsed(collapsed: boolean): void {
+    this.collapsed = collapsed;
+    this.events.emit('menuCollapsed', collapsed);
+  }
+
+  /** The address that the last look-up gave, for page scripts and the component bundle. */
+  getPageHostUrl(): string {
+    return this.pageHostUrl;
+  }
+  setPageHostUrl(hostUrl: string): void {
+    if (hostUrl === this.pageHostUrl) return;
+    this.pageHostUrl = hostUrl;
+    this.events.emit('hostUrl', hostUrl);
+  }
+
+  setLoading(busy: boolean): void {
+    if (busy) busyStack.push();
+    else busyStack.pop();
+  }
+  setLoadingInfo(text: string): void {
+    busyStack.setInfo(text);
+  }
+
+  hasRedirect(): boolean {
+    return this.redirectPath.length > 4;
+  }
+  getScreen = screenRegistry.get;
+  putScreen = screenRegistry.put;
+  nullCheck = nullToEmpty;
+  checkNull = checkNull;
+}

@@ -1,0 +1,68 @@
+import { plainAlert } from './alert.ts';
+import { debugLog } from './log.ts';
+import { DynamicHashMap } from './maps.ts';
+import { messageOf } from './texts.ts';
+
+/** `key=value&…`, without a leading "?". The one place where values are encoded: callers pass them as they are. */
+export function buildQueryString(params: Iterable<[string, string | null]>): string {
+  return [...params]
+    .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value ?? 'null')}`)
+    .join('&');
+}
+
+/** Value of the parameter `dummyInt`, which keeps caches on the way from answering. */
+export function dummyInt(): string {
+  return String(Date.now());
+}
+
+/** Gives a field's value in the current row of a table. */
+export interface ValueTable {
+  getValue(fieldName: string): string | null;
+}
+
+/** How request parameters are filled from fields: looked up, from a map of values, or the field's name itself. */
+export interface FieldParameters {
+  fieldList: string[];
+  paramList: string[];
+  lookupFieldList?: string[] | null;
+  lookupEnabled: boolean;
+  table?: ValueTable | null;
+  valueMap?: DynamicHashMap | null;
+}
+
+function resolveParameters(from: FieldParameters): DynamicHashMap {
+  const { fieldList, paramList, lookupFieldList, lookupEnabled, table, valueMap } = from;
+  const params = new DynamicHashMap();
+  fieldList.forEach((field, index) => {
+    const name = paramList[index];
+    if (name === undefined) throw new Error(`no parameter name for the field ${field}`);
+    if (lookupEnabled && lookupFieldList?.includes(field)) {
+      if (table) params.set(name, table.getValue(field));
+      else if (valueMap) params.set(name, valueMap.get(field) ?? null);
+    } else params.set(name, valueMap?.has(field) ? valueMap.get(field)! : field);
+  });
+  return params;
+}
+
+export function getQueryParam(from: FieldParameters): string {
+  try {
+    return buildQueryString(resolveParameters(from));
+  } catch (error) {
+    plainAlert(`Exception in getQueryParam[${messageOf(error)}]`);
+    return '';
+  }
+}
+
+export function getJsonParam(from: FieldParameters, fieldName: string): string {
+  try {
+    debugLog(`getJsonParam fieldName : [${fieldName}]`);
+    const params = resolveParameters(from);
+    for (const [name, value] of params) if (value === null) throw new Error(`no value for ${name}`);
+    const text = JSON.stringify({ fieldName: fieldName.trim() || 'STRG_CODE', ...Object.fromEntries(params) });
+    debugLog(() => `getJsonParam qryString : [${text}]`);
+    return text;
+  } catch (error) {
+    plainAlert(`Exception in getJsonParam[${messageOf(error)}]`);
+    return '';
+  }
+}

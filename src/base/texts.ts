@@ -1,0 +1,41 @@
+/** Null, the text "undefined" and "null" in any letter case count as no text; any other text stays untouched. */
+export function nullToEmpty(text: unknown): string {
+  if (text === null || text === undefined) return '';
+  const known = String(text);
+  return known === 'undefined' || known.toLowerCase() === 'null' ? '' : known;
+}
+
+/** The same rule, and the text is trimmed. */
+export function checkNull(text: unknown): string {
+  return nullToEmpty(text).trim();
+}
+export const trimNull = checkNull;
+
+export function equalsIgnoreCase(one: unknown, other: unknown): boolean {
+  return String(one ?? '').toLowerCase() === String(other ?? '').toLowerCase();
+}
+
+/** "true" in any letter case, blanks around it allowed. */
+export function isTrue(text: unknown): boolean {
+  return equalsIgnoreCase(checkNull(text), 'true');
+}
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+const escapeEntities = (text: string) => text.replace(/[&<>"']/g, (character) => entities[character]!);
+
+/** For a text that goes into markup. Where elements are built, a text node needs no escaping. */
+export const escapeHtml = escapeEntities;
+
+// What XML 1.0 cannot hold at all, not even as an entity.
+// oxlint-disable-next-line no-control-regex
+const unwritable = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;
+export const escapeXml = (text: string) => escapeEntities(text.replace(unwritable, ''));
+
+/** A CDATA section around a text; a "]]>" inside it is split over two sections, so that it does not end the value. */
+export function cdata(text: string): string {
+  return `<![CDATA[${text.replace(unwritable, '').replaceAll(']]>', ']]]]><![CDATA[>')}]]>`;
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,126 @@
+import { plainAlert } from './alert.ts';
+import { DynamicHashMap } from './maps.ts';
+import { debugLog, debugTraceLog } from './log.ts';
+import { cdata, checkNull, escapeXml, messageOf, nullToEmpty } from './texts.ts';
+
+export function parseXml(text: string): Document {
+  const document = new DOMParser().parseFromString(text.trim(), 'text/xml');
+  const problem = document.getElementsByTagName('parsererror')[0];
+  if (problem) throw new Error(`Bad XML: ${problem.textContent?.trim().slice(0, 200)}`);
+  return document;
+}
+
+export function writeXml(node: Node): string {
+  return new XMLSerializer().serializeToString(node);
+}
+
+/** One element, written: attributes escaped, texts as CDATA, ready-made XML as it is. */
+export function xmlElement(
+  name: string,
+  attributes: Record<string, string | number | boolean | null | undefined>,
+  content: string | { xml: string } = '',
+): string {
+  const written = Object.entries(attributes)
+    .filter(([, value]) => value !== null && value !== undefined)
+    .map(([key, value]) => ` ${key}="${escapeXml(String(value))}"`)
+    .join('');
+  const inner = typeof content === 'string' ? (content === '' ? '' : cdata(content)) : content.xml;
+  return `<${name}${written}>${inner}</${name}>`;
+}
+
+/** The value of the first element with that name; the empty text when there is none. */
+export function getValueByTagName(node: Document | Element, tag: string): string {
+  const first = node.getElementsByTagName(tag)[0]?.firstChild;
+  if (!first) return '';
+  // A value with "]]>" in it stands in two sections; they are one text.
+  let value = '';
+  for (let part: ChildNode | null = first; part && part.nodeValue !== null; part = part.nextSibling)
+    value += part.nodeValue;
+  return value;
+}
+
+/** `<Root><DetailN>…</DetailN></Root>` around the fields of one form. */
+export function parseMapToXML(detailSuffix: string, map: DynamicHashMap | null | undefined): string {
+  if (!map) return '';
+  const fields = [...map].map(([key, value]) => `<${key}>${cdata(nullToEmpty(value))}</${key}>`).join('');
+  const dataXml = `<Root><Detail${detailSuffix}>${fields}</Detail${detailSuffix}></Root>`;
+  debugTraceLog(() => `parseMapToXML :: dataXml : [${dataXml}]`);
+  return dataXml;
+}
+
+/** Sets an attribute that the text's "attribute" element already has. */
+export function setAttribValue(xml: string, name: string, value: string): string {
+  if (!nullToEmpty(xml)) return xml;
+  try {
+    const element = parseXml(xml).getElementsByTagName('attribute')[0];
+    if (!element) throw new Error('no attribute element');
+    if (element.hasAttribute(name)) element.setAttribute(name, value);
+    return writeXml(element);
+  } catch (error) {
+    plainAlert(`Exception : setAttribValue :${messageOf(error)}`);
+    return xml;
+  }
+}
+
+/** Fields of the root's rows, by name. */
+export function xmlStringToMap(xml: string): DynamicHashMap {
+  const map = new DynamicHashMap();
+  try {
+    for (const element of parseXml(xml).documentElement.children) {
+      const hasElements = element.children.length > 0;
+      if (hasElements) map.set(element.tagName, null);
+      else if (element.textContent?.trim()) map.set(element.tagName, element.textContent);
+    }
+  } catch (error) {
+    debugLog(`Exception in xmlStringToMap: ${messageOf(error)}`);
+  }
+  return map;
+}
+
+/** The attributes of every "Total" element, in document order. */
+export function getTotalAttributeMaps(xml: string): DynamicHashMap[] {
+  const totals = [...parseXml(xml).getElementsByTagName('Total')];
+  debugLog(`detailNodeList length::[${totals.length}]`);
+  const maps = totals
+    .filter((total) => total.attributes.length > 0)
+    .map((total) => new DynamicHashMap([...total.attributes].map(({ name, value }) => [name, value])));
+  debugLog(() => `attributeMapList::[${maps.join(', ')}]`);
+  return maps;
+}
+
+/** String members of a JSON object, those of inner objects included. */
+export function jsonStringToMap(json: string): DynamicHashMap {
+  const map = new DynamicHashMap();
+  const collect = (value: unknown) => {
+    if (!value || typeof value !== 'object' || Array.isArray(value)) return;
+    for (const [key, member] of Object.entries(value)) {
+      if (typeof member === 'string') map.set(key, member);
+      else collect(member);
+    }
+  };
+  try {
+    collect(JSON.parse(json));
+  } catch (error) {
+    debugLog(`Exception in jsonStringToMap: ${messageOf(error)}`);
+  }
+  return map;
+}
+
+/** Display text to id, from a "DETAILS" list or a bare list of `{id, value}`. */
+export function parseDataModelJsonToOptionMap(json: string): DynamicHashMap<string> {
+  const options = new DynamicHashMap<string>();
+  try {
+    const data = JSON.parse(json) as { DETAILS?: unknown } | unknown[];
+    const details = Array.isArray(data) ? data : data.DETAILS;
+    if (!Array.isArray(details)) throw new Error('no DETAILS');
+    for (const detail of details as ({ id?: unknown; value?: unknown } | null)[]) {
+      if (!detail || typeof detail !== 'object') throw new Error('an option is not an object');
+      if (detail.id === undefined || detail.value === undefined) continue;
+      if (typeof detail.id !== 'string' || typeof detail.value !== 'string') throw new Error('an option is not a text');
+      options.set(checkNull(detail.value), checkNull(detail.id));
+    }
+  } catch (error) {
+    debugTraceLog(`Exception inside parseDataModelJsonToOptionMap::[${messageOf(error)}]`);
+  }
+  return options;
+}

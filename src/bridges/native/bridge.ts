@@ -1,0 +1,45 @@
+import { answerInBrowser } from './stand-in/index.ts';
+
+export type Callback = ((value?: unknown) => void) | null | undefined;
+
+/** The call that the native shell puts on the window: callbacks, service, action, argument list. */
+type BridgeCall = (success: Callback, error: Callback, service: string, action: string, args?: unknown) => void;
+
+const shellBridge = (): BridgeCall | undefined => (window as { cordova?: { exec?: BridgeCall } }).cordova?.exec;
+
+/** Whether a native shell hosts the page; else a stand-in answers with what a phone would. */
+export const hasNativeShell = (): boolean => shellBridge() !== undefined;
+
+export const callBridge: BridgeCall = (success, error, service, action, args = []) => {
+  const exec = shellBridge();
+  if (exec) return exec(success, error, service, action, args);
+  const list = Array.isArray(args) ? args : [args];
+  answerInBrowser(service, action, list).then(
+    (value) => success?.(value),
+    (reason) => error?.(reason instanceof Error ? reason.message : reason),
+  );
+};
+
+/** A native service's answer as a promise; a failure rejects with what the service gave. */
+export function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
+  return new Promise((resolve, reject) =>
+    callBridge(
+      (value) => resolve(value as T),
+      (reason) => reject(reason instanceof Error ? reason : new NativeFailure(service, action, reason)),
+      service,
+      action,
+      args,
+    ),
+  );
+}
+
+export class NativeFailure extends Error {
+  constructor(
+    service: string,
+    action: string,
+    /** What the service gave as its failure: a text, a code or an object. */
+    readonly reason: unknown,
+  ) {
+    super(typeof reason === 'string' ? reason : `${service}.${action} failed: ${JSON.stringify(reason)}`);
+  }
+}

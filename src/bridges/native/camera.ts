@@ -1,0 +1,43 @@
+import { plainAlert } from '../../base/index.ts';
+import { callBridge, exec, type Callback } from './bridge.ts';
+
+const sources = { library: 0, camera: 1, album: 2 };
+
+/** The published camera service takes its options by place: quality, file as result, source, sizes, JPEG, … */
+function takePicture(success: Callback, error: Callback, source: number): void {
+  callBridge(success, error, 'Camera', 'takePicture', [75, 1, source, -1, -1, 0, 0, false, false, false, null, 0]);
+}
+
+const documentStart = 'content://com.android';
+
+/** A picture chosen from Android's documents, as the gallery names it. */
+export function galleryAddress(uri: string): string {
+  if (!uri.startsWith(documentStart)) return uri;
+  return `content://media/external/images/media/${uri.split('%3A')[1] ?? ''}`;
+}
+
+let photoTaker: { success?: Callback; failure?: Callback } = {};
+
+/** Window functions by which pages take and choose pictures. */
+export const cameraFunctions = {
+  getPhotoFromCamera: (success: Callback, failure: Callback) => takePicture(success, failure, sources.camera),
+  getPhotoFromLibrary: (success: Callback, failure: Callback) => takePicture(success, failure, sources.album),
+  getPhoto(success: Callback, failure: Callback): void {
+    photoTaker = { success, failure };
+    takePicture(
+      (value) => {
+        const uri = galleryAddress(String(value));
+        exec('File', 'resolveLocalFileSystemURI', [uri]).then(
+          () =>
+            exec('File', 'getFileMetadata', [uri]).then(
+              () => photoTaker.success?.(uri),
+              (reason) => photoTaker.failure?.(reason),
+            ),
+          () => plainAlert('fail resolve file system'),
+        );
+      },
+      null,
+      sources.album,
+    );
+  },
+};

@@ -1,0 +1,109 @@
+import { checkNull, equalsIgnoreCase, getValueByTagName, parseXml, VeltoGlobal } from '../../base/index.ts';
+import { exec, NativeFailure } from './bridge.ts';
+import { connectionType } from './stand-in/device.ts';
+
+export interface Position {
+  latitude: number;
+  longitude: number;
+  place: string;
+  accuracy: string;
+}
+
+export interface DeviceInfo {
+  /** "Android", "iOS" or "browser". */
+  platform: string;
+  version: string;
+  uuid: string;
+  model: string;
+}
+
+/** Files in the app's own folder on the device. Paths are relative to it. */
+export interface DeviceFiles {
+  read(path: string): Promise<Blob | null>;
+  write(path: string, content: Blob | string): Promise<void>;
+  remove(path: string): Promise<void>;
+  /** Removes a folder and everything in it. */
+  removeFolder(path: string): Promise<void>;
+  /** Paths of all files below a folder. */
+  list(folder: string): Promise<string[]>;
+}
+
+/** One method for each device service that the app itself asks. */
+export interface NativeShell {
+  exec<T = unknown>(service: string, action: string, args?: unknown[]): Promise<T>;
+  deviceInfo(): Promise<DeviceInfo>;
+  appName(): Promise<string>;
+  appVersion(): Promise<string>;
+  /** "wifi", "ethernet", "2g", "3g", "4g", "cellular", "none" or "unknown". */
+  connectionType(): string;
+  /** A text that holds "POOR" when the network is too weak to work on. Hosted pages always get "Good". */
+  checkBandwidth(): Promise<string>;
+  isLocationOn(): Promise<boolean>;
+  /** Rejects with a NativeFailure whose reason is 0 unknown, 1 denied, 2 unavailable or 3 timed out. */
+  position(): Promise<Position>;
+  /** The platform's secure credential store. */
+  readSecret(name: string): Promise<string | null>;
+  writeSecret(name: string, value: string | null): Promise<void>;
+  files: DeviceFiles;
+}
+
+/** A page inside the in-app browser. Its events come from a native shell only. */
+export interface InAppWindow {
+  addEventListener?(name: string, listener: (event: { url?: string }) => void): void;
+  removeEventListener?(name: string, listener: (event: { url?: string }) => void): void;
+  close(): void;
+}
+
+export function openInAppBrowser(url: string, options: string): InAppWindow | null {
+  type Opener = { open(url: string, target: string, options: string): InAppWindow };
+  const shell = (window as { cordova?: { InAppBrowser?: Opener } }).cordova?.InAppBrowser;
+  return shell ? shell.open(url, '_blank', options) : window.open(url, '_blank', 'noopener');
+}
+
+export const isPoor = (bandwidth: string): boolean => bandwidth.includes('POOR');
+
+export const nativeShell: NativeShell = {
+  exec,
+  deviceInfo: () => exec<DeviceInfo>('Device', 'getDeviceInfo'),
+  appName: async () => checkNull(await exec('AppVersion', 'getAppName')),
+  appVersion: async () => checkNull(await exec('AppVersion', 'getVersionNumber')),
+  connectionType,
+  checkBandwidth: async () =>
+    VeltoGlobal.getInstance().isHostedMode() ? 'Good' : checkNull(await exec('AppNetworkBandwidth', 'checkBandwidth')),
+  isLocationOn: async () => equalsIgnoreCase(await exec('GpsTracking', 'getGPSStatus', []), 'true'),
+
+  async position() {
+    const answer = checkNull(await exec('GpsTracking', 'getCurrentLatLong', []));
+    if (!answer.includes('<LATITUDE>'))
+      throw new NativeFailure('GpsTracking', 'getCurrentLatLong', Number(answer) || 0);
+    const xml = parseXml(answer);
+    return {
+      latitude: Number(getValueByTagName(xml, 'LATITUDE')),
+      longitude: Number(getValueByTagName(xml, 'LONGITUDE')),
+      place: getValueByTagName(xml, 'CURRENT_ADDRESS').trim(),
+      accuracy: getValueByTagName(xml, 'ACCURACY').trim(),
+    };
+  },
+
+  readSecret: (name) => exec<string | null>('SecureStore', 'read', [name]),
+  async writeSecret(name, value) {
+    await exec('SecureStore', 'write', [name, value]);
+  },
+
+  files: {
+    async read(path) {
+      const content = await exec<ArrayBuffer | null>('DeviceFiles', 'read', [path]);
+      return content && new Blob([content]);
+    },
+    async write(path, content) {
+      await exec('DeviceFiles', 'write', [path, await new Blob([content]).arrayBuffer()]);
+    },
+    async remove(path) {
+      await exec('DeviceFiles', 'remove', [path]);
+    },
+    async removeFolder(path) {
+      await exec('DeviceFiles', 'removeFolder', [path]);
+    },
+    list: (folder) => exec<string[]>('DeviceFiles', 'list', [folder]),
+  },
+};

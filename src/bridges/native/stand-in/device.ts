@@ -1,0 +1,77 @@
+import type { StandInServices } from './index.ts';
+
+/**
+ * Switches for trials, in the page's address: `?network=none|2g|4g|wifi`, `bandwidth=POOR`,
+ * `position=LATITUDE,LONGITUDE` or `position=off|denied|unavailable|timeout`.
+ */
+const trial = (name: string) => new URLSearchParams(location.search).get(name);
+
+/** The shell's network service keeps the same property up to date on a phone. */
+export function connectionType(): string {
+  const { connection } = navigator as { connection?: { type?: string } };
+  return trial('network') ?? (navigator.onLine ? (connection?.type ?? 'wifi') : 'none');
+}
+
+const failures: Record<string, number> = { denied: 1, unavailable: 2, timeout: 3 };
+
+function browserPosition(): Promise<string> {
+  const written = (latitude: number, longitude: number, accuracy: number) =>
+    `<GEO><LATITUDE>${latitude}</LATITUDE><LONGITUDE>${longitude}</LONGITUDE>` +
+    `<CURRENT_ADDRESS></CURRENT_ADDRESS><ACCURACY>${accuracy}</ACCURACY></GEO>`;
+  const wanted = trial('position');
+  if (wanted && wanted in failures) return Promise.resolve(String(failures[wanted]));
+  if (wanted?.includes(',')) {
+    const [latitude = 0, longitude = 0] = wanted.split(',').map(Number);
+    return Promise.resolve(written(latitude, longitude, 5));
+  }
+  return new Promise((resolve) => {
+    if (!navigator.geolocation || wanted === 'off') return resolve('2');
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve(written(coords.latitude, coords.longitude, coords.accuracy)),
+      ({ code }) => resolve(String(code)),
+      { timeout: 10_000, maximumAge: 60_000 },
+    );
+  });
+}
+
+/** One id for each browser, as a phone has one for each installation. */
+function deviceId(): string {
+  const key = 'browserDeviceId';
+  const known = localStorage.getItem(key);
+  if (known) return known;
+  const bytes = crypto.getRandomValues(new Uint8Array(8));
+  const id = `browser-${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
+  localStorage.setItem(key, id);
+  return id;
+}
+
+// Kept in memory only: a browser has no store that is safe enough for them.
+const secrets = new Map<string, string>();
+
+export const deviceServices: StandInServices = {
+  Device: {
+    getDeviceInfo: () => ({ platform: 'browser', version: 'none', uuid: deviceId(), model: 'browser' }),
+  },
+  AppNetworkBandwidth: {
+    checkBandwidth: () => trial('bandwidth') ?? (connectionType() === 'none' ? 'POOR' : 'Good'),
+    setNetworkOptionVal: () => '',
+  },
+  AppVersion: { getAppName: () => 'Velto', getVersionNumber: () => '1.0.0' },
+  GpsTracking: {
+    getGPSStatus: () => String(trial('position') !== 'off'),
+    getCurrentLatLong: browserPosition,
+    showGPSSettings: () => 'true',
+    setGPSEnforcedVal: () => '',
+  },
+  SecureStore: {
+    read: (name: string) => secrets.get(name) ?? null,
+    write: (name: string, value: string | null) => {
+      if (value === null) secrets.delete(name);
+      else secrets.set(name, value);
+    },
+  },
+  CacheClear: { task: () => 'Cache is cleared.' },
+  ExitApp: { openView: () => '' },
+  LoginRedirect: { appResumeRedirect: () => '' },
+  showhideStatusBarplugin: { setStatusbarHidden: () => '' },
+};

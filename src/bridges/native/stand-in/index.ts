@@ -1,0 +1,13 @@
+import { deviceServices } from './device.ts';
+import { fileServices } from './files.ts';
+
+/** What a phone's services answer, by service and action. A rejection is the service's failure. */
+export type StandInServices = Record<string, Record<string, (...args: never[]) => unknown>>;
+
+const services: StandInServices = { ...deviceServices, ...fileServices };
+
+export async function answerInBrowser(service: string, action: string, args: unknown[]): Promise<unknown> {
+  const answer = services[service]?.[action];
+  if (!answer) throw new Error(`This device has no service ${service}.${action}`);
+  return answer(...(args as never[]));
+}

@@ -1,0 +1,3 @@
+export * from './alert-box.ts';
+export * from './elements.ts';
+export * from './widget.ts';

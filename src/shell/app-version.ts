@@ -1,0 +1,33 @@
+import { checkNull, equalsIgnoreCase, messageOf, writeTraceLog } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { rawStore, VeltoStorage } from '../storage/index.ts';
+
+/** "v2.4.1" is the version 2-4-1. */
+function versionOf(text: string): string {
+  const known = checkNull(text);
+  return checkNull(known.slice(known.indexOf('v') + 1)).replaceAll('.', '-');
+}
+
+/** Files that an earlier version of the app left are of no use to this one. */
+async function removeDirectoryifNeeded(current: string, previous: string): Promise<void> {
+  writeTraceLog('VeltoGlobal Inside removeDirectoryifNeeded');
+  if (!current.includes('-') || !previous.includes('-') || equalsIgnoreCase(current, previous)) return;
+  try {
+    await nativeShell.files.removeFolder('base');
+    writeTraceLog('DeleteDirectory onSuccess result [Directory deleted successfully.]');
+  } catch (error) {
+    writeTraceLog(`DeleteDirectory onFailure reason [${messageOf(error)}]`);
+  }
+}
+
+/** Compares the installed app with the one that ran last. */
+export async function checkAppVersion(versionText: string): Promise<void> {
+  writeTraceLog(`onSuccess checkApkVersion result [${versionText}]`);
+  const current = versionOf(versionText);
+  if (!current) return;
+  const previous = checkNull(rawStore.get('apkVersion'));
+  writeTraceLog(`Inside removeDirectoryifNeeded apkVersion [${current}] prevVersion [${previous}]`);
+  await removeDirectoryifNeeded(current, previous);
+  VeltoStorage.addGlobalKey('apkVersion');
+  await VeltoStorage.setItem('apkVersion', current);
+}

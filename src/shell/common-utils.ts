@@ -1,0 +1,67 @@
+import * as base from '../base/index.ts';
+import { cameraFunctions, nativeShell, type Callback } from '../bridges/index.ts';
+
+interface Destroyable {
+  destroy(): void;
+}
+
+const popups = new Map<string, unknown>();
+
+/** The toolbox under its own name, for page scripts and the component bundle. Its tools live where they belong. */
+export const VeltoCommonUtils = {
+  writeLog: base.writeLog,
+  writeTraceLog: base.writeTraceLog,
+  debugLog: base.debugLog,
+  debugTraceLog: base.debugTraceLog,
+  checkNull: base.checkNull,
+  trimNull: base.trimNull,
+  parseMapToXML: base.parseMapToXML,
+  getValueByTagName: base.getValueByTagName,
+  setAttribValue: base.setAttribValue,
+  xmlStringToMap: base.xmlStringToMap,
+  jsonStringToMap: base.jsonStringToMap,
+  parseDataModelJsonToOptionMap: base.parseDataModelJsonToOptionMap,
+  getTotalAttributeMaps: base.getTotalAttributeMaps,
+  getValidDateString: base.getValidDateString,
+  getTimeSince: base.getTimeSince,
+  getQueryParam: base.getQueryParam,
+  getJsonParam: base.getJsonParam,
+  buildQueryString: base.buildQueryString,
+  getRandomNumber: base.getRandomNumber,
+  getDeviceType: base.getDeviceType,
+  getCommonParams: base.getCommonParams,
+  getDefaultDisplayName: base.getDefaultDisplayName,
+
+  /** Page-side viewers go before a screen is left, whatever state they are in. */
+  destroyJsObject(object: Destroyable | null): void {
+    try {
+      object?.destroy();
+    } catch (error) {
+      base.debugLog(`destroyJsObject: ${base.messageOf(error)}`);
+    }
+  },
+  slidePopups: popups,
+  getSlidePopup: (key: string) => popups.get(key) ?? null,
+  getDataMap: () => (window as { dataMap?: object }).dataMap ?? null,
+  setElementText(id: string, text: string): void {
+    const element = document.getElementById(id);
+    if (element) element.innerText = text;
+  },
+};
+
+function replaceMenuImage(image: HTMLImageElement, styleName: string): void {
+  image.onerror = null;
+  image.removeAttribute('src');
+  image.className = styleName;
+}
+
+/** By these, page scripts hand values back to the field or screen that opened them. */
+export const pageScriptCallbacks = {
+  captureImg: (success: Callback, failure: Callback) => cameraFunctions.getPhotoFromCamera(success, failure),
+  uploadImg: (success: Callback, failure: Callback) => cameraFunctions.getPhotoFromLibrary(success, failure),
+  viewCapturedImg: (url: string) => void nativeShell.exec('ImageViewer', 'showImage', [url]).catch(base.writeLog),
+  setDefltMenuImg: replaceMenuImage,
+  setLatlong: (value: string) => base.pageScriptNews.emit('latlong', value),
+  setHtmlData: (html: string) => base.pageScriptNews.emit('html', html),
+  setToggleValue: (value: string, title: string) => base.pageScriptNews.emit('toggle', { value, title }),
+};

@@ -1,0 +1,33 @@
+import { equalsIgnoreCase, VeltoGlobal, type OSVersion } from '../base/index.ts';
+import type { DeviceClass } from '../styles/index.ts';
+
+interface Browser {
+  platform: string;
+  userAgent: string;
+}
+
+/** In a native start a tablet that presents itself as a desktop Mac is a tablet. */
+export function deviceClassOf({ platform, userAgent }: Browser, nativeStart = false): DeviceClass {
+  if (platform.includes('iPhone')) return 'iPhone';
+  if (platform.includes('iPad') || (nativeStart && platform.includes('MacIntel'))) return 'iPad';
+  if (!userAgent.includes('Android')) return 'Other';
+  return userAgent.includes('Mobile') ? 'Mobile' : 'Tablet';
+}
+
+function osVersionOf(os: 'iOS' | 'Android', version: string): OSVersion {
+  const major = version.charAt(0);
+  if (os === 'iOS') return /[6-9]/.test(major) ? 'iOS6to9' : 'iOSOther';
+  return /[3-6]/.test(major) ? (`Android${major}` as OSVersion) : 'AndroidOther';
+}
+
+/** Another operating system than a phone's sets nothing. */
+export function setDeviceDetails(osName: string, deviceClass: DeviceClass, version: string): void {
+  const state = VeltoGlobal.getInstance();
+  const os = (['iOS', 'Android'] as const).find((name) => equalsIgnoreCase(name, osName));
+  if (!os) return;
+  state.deviceOS = os;
+  if (os === 'Android') state.deviceType = deviceClass === 'Mobile' ? 'Mobile' : 'Tablet';
+  else if (deviceClass === 'iPhone') state.deviceType = 'Mobile';
+  else if (deviceClass === 'iPad') state.deviceType = 'Tablet';
+  state.osVersion = osVersionOf(os, version);
+}

@@ -1,0 +1,83 @@
+import {
+  debugLog,
+  messageOf,
+  openScreen,
+  plainAlert,
+  screenRegistry,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+  type LoginMode,
+} from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { h, Widget } from '../kit/index.ts';
+import { chooseTheme } from '../styles/index.ts';
+import { deviceClassOf, setDeviceDetails } from './device.ts';
+
+const textOf = (id: string): string => document.getElementById(id)?.textContent?.trim() ?? '';
+
+/** What the page tells in its hidden elements; they go when the app takes the page over. */
+function readPageSettings(): void {
+  VeltoConstants.userConnections = textOf('user_connections').toLowerCase();
+  VeltoConstants.conApplNm = textOf('APPL_NAME');
+  VeltoConstants.bmrObjName = document.getElementById('BMR_OBJ_NAME') ? textOf('BMR_OBJ_NAME') : 'NO_VALUE';
+  VeltoGlobal.getInstance().loginMode = textOf('LoginMode') as LoginMode;
+}
+
+/** The start object: takes the page over, gets the look ready and opens the first screen. */
+export class MV extends Widget {
+  private static initialising: Promise<void> | undefined;
+  private hostedMode = '';
+
+  constructor() {
+    super(h('div', { class: 'start' }));
+  }
+
+  async start(startArgument = ''): Promise<void> {
+    try {
+      readPageSettings();
+      if (VeltoConstants.isNativeMode) return await this.initialize();
+      const state = VeltoGlobal.getInstance();
+      state.callerInterface = textOf('callerInterface');
+      this.hostedMode = textOf('hostedMode');
+      state.setHostedModeText(this.hostedMode);
+      await this.openMVModule(startArgument);
+    } catch (error) {
+      plainAlert(`Exception : MV() [${messageOf(error)}]`);
+      writeLog(`Exception : MV() [${messageOf(error)}]`);
+    }
+  }
+
+  async openMVModule(startArgument: string): Promise<void> {
+    try {
+      debugLog('In openMVModule');
+      await this.initialize();
+      const screen = VeltoGlobal.getInstance().isSignedIn() && startArgument ? screenRegistry.get(startArgument) : null;
+      if (screen) screen.enter();
+      else await openScreen('login', `Login:${this.hostedMode}%${startArgument}`);
+      // The loading text stays until there is something else to see.
+      document.getElementById('loading')?.replaceChildren();
+    } catch (error) {
+      plainAlert(`Exception : MV : openMVModule()${messageOf(error)}`);
+    }
+  }
+
+  /** Once for each page, whoever asks first. */
+  initialize(): Promise<void> {
+    return (MV.initialising ??= this.prepare());
+  }
+
+  private async prepare(): Promise<void> {
+    debugLog('IN initialize method ');
+    try {
+      const { platform, version } = await nativeShell.deviceInfo();
+      const deviceClass = deviceClassOf(navigator);
+      setDeviceDetails(platform, deviceClass, version);
+      await chooseTheme(deviceClass);
+      this.element.replaceChildren(h('img', { class: 'logo', alt: '' }));
+    } catch (error) {
+      debugLog(`Exception : MV : initialize():${messageOf(error)}`);
+      writeLog(`Exception : MV : initialize():${messageOf(error)}`);
+    }
+  }
+}

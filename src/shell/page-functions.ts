@@ -1,0 +1,215 @@
+import { filterRows, messageOf, writeLog } from '../base/index.ts';
+import { nativeShell, openInAppBrowser, type InAppWindow } from '../bridges/index.ts';
+import { checkConnection, getHostUrl } from '../net/index.ts';
+
+type Told = ((value: unknown) => void) | undefined;
+type FileKind = 'script' | 'sheet';
+
+const page = window as unknown as Record<string, ((...args: unknown[]) => unknown) | undefined>;
+const tell = (callback: unknown, value: unknown) => {
+  if (typeof callback === 'function') (callback as (value: unknown) => void)(value);
+};
+
+const elementsOf = { script: ['script', 'src'], sheet: ['link', 'href'] } as const;
+
+function including(fileName: string, kind: FileKind): Element[] {
+  const [tag, attribute] = elementsOf[kind];
+  return [...document.querySelectorAll(tag)].filter((element) => element.getAttribute(attribute)?.includes(fileName));
+}
+const isFileIncluded = (fileName: string, kind: FileKind) => including(fileName, kind).length > 0;
+
+function removeScriptOrSheetFile(fileName: string, kind: FileKind): void {
+  for (const element of including(fileName, kind).reverse()) {
+    writeLog(` Removed file name [${element.getAttribute(elementsOf[kind][1])}]`);
+    element.remove();
+  }
+}
+
+const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
+/** Whether a file still has to be put into the page. */
+function isWanted(path: string | undefined, kind: FileKind): path is string {
+  return Boolean(path?.trim()) && path !== 'undefined' && !isFileIncluded(fileNameOf(path!), kind);
+}
+
+function includeCSSfile(path?: string): void {
+  if (!isWanted(path, 'sheet')) return;
+  writeLog(`=====Included File is [${path}]`);
+  const link = document.createElement('link');
+  Object.assign(link, { rel: 'stylesheet', type: 'text/css', href: path });
+  document.head.append(link);
+}
+
+/** Every script folder holds this empty script; it stands in for an object's script that does not exist. */
+const placeholderScript = 'noScript.js';
+
+function includeScriptFile(path?: string): void {
+  if (!isWanted(path, 'script')) return;
+  const { origin } = new URL(path, document.baseURI);
+  const host = getHostUrl();
+  if (origin !== location.origin && !(host && origin === new URL(host).origin)) {
+    writeLog(`A script from ${origin} is not let into the page.`);
+    return;
+  }
+  const script = document.createElement('script');
+  script.src = path;
+  script.addEventListener('error', () => {
+    writeLog('There is an error to inject file!');
+    const placeholder = path.slice(0, -fileNameOf(path).length) + placeholderScript;
+    if (path === placeholder || placeholder.includes('removeJS')) return;
+    removeScriptOrSheetFile(placeholderScript, 'script');
+    includeScriptFile(placeholder);
+  });
+  document.head.append(script);
+}
+
+let injectedFileName = '';
+
+function injectCSSFile(): void {
+  injectedFileName = ['iPad', 'iPhone'].includes(navigator.platform) ? 'platform-ios.css' : 'platform-android.css';
+  includeCSSfile(`styles/${injectedFileName}`);
+}
+
+function resizeIframe(frame: HTMLIFrameElement): void {
+  const body = frame.contentWindow?.document.body;
+  if (!body) return;
+  frame.style.height = `${body.scrollHeight}px`;
+  frame.style.width = `${body.scrollWidth}px`;
+}
+
+/** The keyboard of an Android phone must not squeeze the page: its height is fixed once. */
+function setViewportHeight(): void {
+  const height = window.innerHeight || document.body.offsetHeight;
+  const meta = document.querySelector('meta[name="viewport"]');
+  meta?.setAttribute('content', `width=device-width, initial-scale=1, viewport-fit=cover, height=${height}`);
+}
+
+function setViewportHeightForAndroid(): void {
+  if (navigator.userAgent.toLowerCase().includes('android')) setViewportHeight();
+}
+
+function scrollToViewInput(input: HTMLElement): void {
+  setTimeout(() => {
+    input.scrollIntoView({ block: 'nearest' });
+    if (document.body.clientHeight - 50 < input.getBoundingClientRect().bottom) document.body.scrollTop += 50;
+  }, 500);
+}
+
+const hideStatusBar = (hidden: number) =>
+  nativeShell
+    .exec('showhideStatusBarplugin', 'setStatusbarHidden', [hidden])
+    .catch((error) => writeLog(messageOf(error)));
+
+let iabRef: InAppWindow | null = null;
+
+/** A presentation ends by going to the page ClosePresentation.html. */
+function inAppBrow(url: string, toolbar?: string): void {
+  const bare = toolbar === 'false';
+  if (bare) void hideStatusBar(1);
+  const opened = openInAppBrowser(url.includes(' ') ? encodeURI(url) : url, `location=no${bare ? ',toolbar=no' : ''}`);
+  iabRef = opened;
+  const started = (event: { url?: string }) => {
+    if (!event.url?.includes('ClosePresentation.html')) return;
+    iabRef?.close();
+    void hideStatusBar(0);
+  };
+  const ended = () => {
+    opened?.removeEventListener?.('loadstart', started);
+    opened?.removeEventListener?.('exit', ended);
+    if (iabRef === opened) iabRef = null;
+  };
+  opened?.addEventListener?.('loadstart', started);
+  opened?.addEventListener?.('exit', ended);
+}
+
+function loadOTP(code: string): void {
+  const box = document.getElementById('otpTxtBox') as HTMLInputElement | null;
+  if (box) {
+    box.value = code;
+    box.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+  document.getElementById('verifyOTP')?.click();
+}
+
+function getRowWisePkValue(key: string): void {
+  try {
+    writeLog(key);
+    page.getRowWiseValue?.(key);
+    const card = document.getElementById(key);
+    page.getRowFeedData?.(card?.getAttribute('feeddatajson'));
+    document.querySelector('.selected-feed1')?.classList.remove('selected-feed1');
+    card?.classList.add('selected-feed1');
+  } catch (error) {
+    writeLog(`Exception in getRowWisePkValue[${messageOf(error)}]`);
+  }
+}
+
+const permissions = [
+  'ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION', 'READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE', 'CAMERA',
+  'READ_PHONE_STATE', 'GET_ACCOUNTS', 'READ_CALENDAR', 'WRITE_CALENDAR', 'READ_CONTACTS', 'WRITE_CONTACTS',
+  'RECEIVE_SMS', 'READ_SMS',
+]; // prettier-ignore
+
+async function askPermissions(): Promise<void> {
+  try {
+    const answers = await nativeShell.exec<Record<string, string>>('Diagnostic', 'requestRuntimePermissions', [
+      permissions,
+    ]);
+    for (const [permission, status] of Object.entries(answers)) writeLog(`${permission}: ${status}`);
+  } catch (error) {
+    writeLog(`The permissions could not be asked for: ${messageOf(error)}`);
+  }
+}
+
+/** Asks a service only to have its answer in the log. */
+const logAnswer = (service: string, action: string, args: unknown[]) => () =>
+  nativeShell.exec(service, action, args).then(
+    (answer) => writeLog(String(answer)),
+    (error) => writeLog(messageOf(error)),
+  );
+
+/** Milliseconds of a day-first date, at local midnight. */
+function formatDate(text: string): number {
+  const separator = text.includes('/') ? '/' : '-';
+  const [day, month, ...rest] = text.split(separator);
+  return new Date([month, day, ...rest].join(separator)).getTime();
+}
+
+function exitApp(): void {
+  writeLog('inside exitApp');
+  page.checkIfAuthenticated?.();
+}
+
+/** Functions of the start page, under the names by which the shell and pages shown in the app call them. */
+export const pageFunctions = {
+  customLog: (text: unknown) => console.log(text),
+  consoleLog: (text: unknown) => console.log(text),
+  injectCSSFile,
+  includeCSSfile,
+  includeScriptFile,
+  removeCSSFile: () => removeScriptOrSheetFile(injectedFileName, 'sheet'),
+  removeScriptOrSheetFile,
+  isFileIncluded,
+  resizeIframe,
+  setViewportHeight,
+  setViewportHeightForAndroid,
+  backpressevent: () => document.addEventListener('backbutton', exitApp),
+  exitApp,
+  checkApkVersion: (callback: Told) => void nativeShell.appVersion().then((version) => tell(callback, version)),
+  getAppName: (callback: Told) => void nativeShell.appName().then((name) => tell(callback, name)),
+  deleteAndroidCache: (callback: Told) =>
+    void nativeShell.exec('CacheClear', 'task').then(
+      (status) => tell(callback, status),
+      (status) => tell(callback, status),
+    ),
+  checkConnection,
+  scrollToViewInput,
+  inAppBrow,
+  loadOTP,
+  getRowWisePkValue,
+  filterJSON: (json: string, expression: string, callback: Told) => tell(callback, filterRows(json, expression)),
+  Permissions: askPermissions,
+  getUserDetails: logAnswer('UserDetails', 'number', ['data']),
+  getCurrnttLatLong: logAnswer('GpsTracking', 'getCurrentLatLong', []),
+  formatDate,
+};

@@ -1,0 +1,25 @@
+import { fileURLToPath } from 'node:url';
+import { build, preview } from 'vite';
+import type { TestProject } from 'vitest/node';
+
+declare module 'vitest' {
+  export interface ProvidedContext {
+    address: string;
+  }
+}
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+/** Builds the app and serves it beside the suite's stand-in, at the address that the flows ask for. */
+export default async function serveBuiltApp(project: TestProject): Promise<() => Promise<void>> {
+  // A build of its own, so that several can run side by side; DIST takes one that is there.
+  const outDir = process.env.DIST ? here(`../${process.env.DIST}`) : here(`../.cache/flow-${process.pid}`);
+  const configFile = here('../vite.config.ts');
+  if (!process.env.DIST) await build({ configFile, logLevel: 'warn', build: { outDir } });
+  const server = await preview({ configFile, logLevel: 'warn', build: { outDir }, preview: { port: 0 } });
+  project.provide('address', `http://localhost:${(server.httpServer.address() as { port: number }).port}`);
+  return async () => {
+    await server.close();
+    if (!process.env.DIST) await (await import('node:fs/promises')).rm(outDir, { recursive: true, force: true });
+  };
+}

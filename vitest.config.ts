@@ -1,0 +1,42 @@
+import { fileURLToPath } from 'node:url';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+export default defineConfig({
+  cacheDir: here('.cache/vitest'),
+  test: {
+    projects: [
+      {
+        // A unit's tests stand beside it and run in a real browser.
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
+          setupFiles: [here('test/setup.ts')],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            api: { port: Number(process.env.VITEST_PORT ?? 0) || undefined },
+            viewport: { width: 390, height: 844 },
+            provider: playwright({ launchOptions: { executablePath: process.env.CHROMIUM } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        // Walks through the whole built app.
+        test: {
+          name: 'flow',
+          include: ['test/**/*.flow.ts'],
+          environment: 'node',
+          globalSetup: [here('test/built-app.ts')],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});
