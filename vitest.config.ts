@@ -9,6 +9,20 @@ export default defineConfig({
   test: {
     projects: [
       {
+        // Found at the first test otherwise, and then the page reloads in the middle of it.
+        optimizeDeps: {
+          include: [
+            'idb',
+            'jsep',
+            'date-fns',
+            'dompurify',
+            '@noble/hashes/sha2.js',
+            '@noble/hashes/hmac.js',
+            '@noble/hashes/utils.js',
+            'sql.js',
+            '@mdi/js',
+          ],
+        },
         // A unit's tests stand beside it and run in a real browser.
         test: {
           name: 'unit',

@@ -14,6 +14,7 @@ const floors = [
   ['storage'],
   ['net'],
   ['offline'],
+  ['objects'],
   ['widgets'],
   features,
   ['shell'],

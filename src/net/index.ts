@@ -1,6 +1,6 @@
 export * from './start-checks.ts';
 import { errorMarker, sessionCodes } from '../contract/index.ts';
-import { busyStack, VeltoConstants, type DynamicHashMap } from '../base/index.ts';
+import { busyStack, isTrue, VeltoConstants, VeltoGlobal, type DynamicHashMap } from '../base/index.ts';
 
 export interface Answer {
   status: number;
@@ -22,6 +22,21 @@ export class RequestStopped extends Error {
 /** Address of the server in front of every path: scheme, host and port. */
 export const getHostUrl = (): string => VeltoConstants.hostUrl ?? '';
 
+export interface OfflineRequest {
+  method: 'GET' | 'POST';
+  url: string;
+  envelope: DynamicHashMap;
+}
+
+/** Takes the requests of offline-enabled editors; `send` asks the server after all. */
+export type OfflineRoad = (request: OfflineRequest, send: () => Promise<Answer>) => Promise<Answer>;
+
+let offlineRoad: OfflineRoad | undefined;
+
+export function registerOfflineRoad(road: OfflineRoad): void {
+  offlineRoad = road;
+}
+
 /** Takes every request of the app to the server. */
 export class VeltoRequestBuilder {
   /** Shows the busy indicator while the request runs. */
@@ -33,6 +48,13 @@ export class VeltoRequestBuilder {
   ) {}
 
   async sendMapRequest(envelope: DynamicHashMap): Promise<Answer> {
+    const send = () => this.send(envelope);
+    const keepsOffline = isTrue(envelope.get('OFFLINE_ENABLED')) && !VeltoGlobal.getInstance().isHostedMode();
+    if (offlineRoad && keepsOffline) return offlineRoad({ method: this.method, url: this.url, envelope }, send);
+    return send();
+  }
+
+  private async send(envelope: DynamicHashMap): Promise<Answer> {
     if (this.showLoading) busyStack.push();
     try {
       const response = await fetch(this.url.startsWith('/') ? getHostUrl() + this.url : this.url, {
