@@ -68,6 +68,7 @@ const gps = on('GpsTracking');
 const push = on('PushToken');
 const safe = on('Safe');
 const silent = on('SilentNotificationSync');
+const sqlite = on('SQLitePlugin');
 const touch = on('TouchID');
 const user = on('UserDetails');
 const watch = on('WatchConnectivity');
@@ -238,6 +239,16 @@ const faces: [entry: string, face: string, operations: Record<string, Operation>
     {
       play: player('play', 'data s e', ['data']),
       getIndexData: player('getIndexData', 'data s e', ['data']),
+    },
+  ],
+  // The shell brings its own face; this one serves an ordinary browser.
+  [
+    'SQLitePlugin',
+    'SQLitePlugin',
+    {
+      openDatabase: sqlite('openDatabase', 's e args', 'args'),
+      selectItem: sqlite('selectItem', 's e args', 'args'),
+      selectALL: sqlite('selectALL', 's e args', 'args'),
     },
   ],
   ['autoSync', 'AutoSyncWakeUp', { openView: on('AutoSyncWakeUp')('startService', 's e') }],

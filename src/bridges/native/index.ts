@@ -2,3 +2,4 @@ export * from './bridge.ts';
 export * from './camera.ts';
 export * from './faces.ts';
 export * from './shell.ts';
+export * from './stand-in/sqlite.ts';

@@ -44,6 +44,8 @@ export interface NativeShell {
   /** The platform's secure credential store. */
   readSecret(name: string): Promise<string | null>;
   writeSecret(name: string, value: string | null): Promise<void>;
+  /** Tells a shell that signed the user in that the server has ended the session. */
+  sessionEnded(): Promise<void>;
   files: DeviceFiles;
 }
 
@@ -89,6 +91,7 @@ export const nativeShell: NativeShell = {
   async writeSecret(name, value) {
     await exec('SecureStore', 'write', [name, value]);
   },
+  sessionEnded: () => exec('NativeSession', 'sessionEnded'),
 
   files: {
     async read(path) {

@@ -72,6 +72,8 @@ export const deviceServices: StandInServices = {
   },
   CacheClear: { task: () => 'Cache is cleared.' },
   ExitApp: { openView: () => '' },
+  NativeSession: { sessionEnded: () => undefined },
+  PushToken: { getAppId: () => '' },
   LoginRedirect: { appResumeRedirect: () => '' },
   showhideStatusBarplugin: { setStatusbarHidden: () => '' },
 };

@@ -1,0 +1,93 @@
+import { openDB, type IDBPDatabase, type IDBPObjectStore } from 'idb';
+import { plainAlert, writeLog } from '../base/index.ts';
+
+/** Key/value store behind the facade. Every other store keeps the documents of one content table. */
+export const valueStore = 'VELTOSTORAGE';
+
+/** Whoever opens the database first makes all of them. */
+const stores = new Set([valueStore]);
+let connection: Promise<IDBPDatabase> | undefined;
+
+function createMissingStores(database: IDBPDatabase): void {
+  for (const name of stores) {
+    if (database.objectStoreNames.contains(name)) continue;
+    if (name === valueStore) database.createObjectStore(name, { keyPath: 'keyId' });
+    else {
+      const documents = database.createObjectStore(name, { keyPath: 'local_id' });
+      documents.createIndex('DOC_ID', 'doc_id');
+      documents.createIndex('OFFLINE_FILE_NAME', 'offline_file_name');
+    }
+  }
+}
+
+/** Opens the database as it is; one that lacks a store gets it with a new version. */
+async function connect(closed: () => void, version?: number): Promise<IDBPDatabase> {
+  try {
+    const database = await openDB('VeltoStorageIDB', version, {
+      upgrade: createMissingStores,
+      // Somebody adds a store: the next operation here opens the database anew.
+      blocking(_version, _wanted, event) {
+        closed();
+        (event.target as IDBDatabase).close();
+      },
+      terminated: closed,
+    });
+    if ([...stores].every((name) => database.objectStoreNames.contains(name))) return database;
+    database.close();
+    return connect(closed, database.version + 1);
+  } catch (error) {
+    // Another page was faster with its new version.
+    if (version && (error as Error).name === 'VersionError') return connect(closed);
+    throw error;
+  }
+}
+
+const patience = 10_000;
+
+function open(): Promise<IDBPDatabase> {
+  const forget = () => {
+    if (connection === opening) connection = undefined;
+  };
+  const late = new Promise<never>((_, reject) =>
+    setTimeout(reject, patience, new Error('The database does not answer.')),
+  );
+  const opening = Promise.race([connect(forget), late]);
+  // What fails now fails in a moment too: callers need not wait for it each time.
+  opening.catch(() => setTimeout(forget, patience));
+  return opening;
+}
+
+/** Rejects when the database does not open, also when the browser never answers. */
+export function openDatabase(store = valueStore): Promise<IDBPDatabase> {
+  if (!stores.has(store)) {
+    stores.add(store);
+    connection = undefined;
+  }
+  return (connection ??= open());
+}
+
+let told = false;
+
+/** The user hears of it once, the caller each time. */
+function reportClosed(error: unknown): never {
+  if (!window.indexedDB) writeLog('Browser does not support IndexedDB');
+  else if (!told) plainAlert('Failed to open Database');
+  told = true;
+  throw error;
+}
+
+type Store = IDBPObjectStore<unknown, [string], string, 'readwrite'>;
+
+export async function read<T>(store: string, request: (store: Store) => Promise<T>): Promise<T> {
+  const database = await openDatabase(store).catch(reportClosed);
+  return request(database.transaction(store).store as unknown as Store);
+}
+
+/** The commit goes out together with the change, so that a page that dies right now loses nothing. */
+export async function write(store: string, change: (store: Store) => Promise<unknown>): Promise<void> {
+  const database = await openDatabase(store).catch(reportClosed);
+  const transaction = database.transaction(store, 'readwrite');
+  const changed = change(transaction.store as unknown as Store);
+  transaction.commit();
+  await Promise.all([changed, transaction.done]);
+}

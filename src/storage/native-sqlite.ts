@@ -1,0 +1,94 @@
+import { messageOf, writeLog } from '../base/index.ts';
+import { runSql, type SqlDatabase } from '../bridges/index.ts';
+import { failed } from './failures.ts';
+
+interface StoredRow {
+  keyl: string;
+  value: unknown;
+}
+
+type Operation = (success: (answer: never) => void, failure: (reason: unknown) => void, args: unknown[]) => void;
+type Operations = Record<'openDatabase' | 'selectItem' | 'selectALL', Operation>;
+
+/** Asks the shell's SQLite service, whose face stands in the window's `plugins` table. */
+function ask<T>(operation: keyof Operations, ...args: unknown[]): Promise<T> {
+  const { plugins } = window as unknown as { plugins: { SQLitePlugin: Operations } };
+  return new Promise((resolve, reject) => plugins.SQLitePlugin[operation](resolve, reject, args));
+}
+
+/** Key/value table in the native shell's SQLite. */
+export class VeltoNativeSqliteDB {
+  private opened: Promise<SqlDatabase> | undefined;
+
+  constructor(
+    private readonly databaseName: string,
+    private readonly tableName: string,
+  ) {}
+
+  private open(): Promise<SqlDatabase> {
+    return (this.opened ??= ask<SqlDatabase | null>('openDatabase', this.databaseName, 'default')
+      .then((database) => this.createTableIfNotExist(this.tableName, database))
+      .catch((error) => {
+        this.opened = undefined;
+        throw error;
+      }));
+  }
+
+  /** Null for an absent key. */
+  getItem(key: string): Promise<string | null> {
+    return this.open()
+      .then(() => ask<StoredRow[]>('selectItem', key))
+      .then((rows) => (rows.length ? String(rows.at(-1)!.value) : null))
+      .catch(failed('[getDataItem] Exception is=[%]'));
+  }
+
+  getKeys(): Promise<string[]> {
+    return this.open()
+      .then(() => ask<StoredRow[]>('selectALL'))
+      .then((rows) => rows.map((row) => row.keyl))
+      .catch(failed('[getKeys] Exception is=[%]'));
+  }
+
+  async insertDataItemOnNative(key: string, value: string): Promise<void> {
+    await this.open()
+      .then((database) =>
+        runSql(database, [
+          [`DELETE FROM ${this.tableName} WHERE KEY = ?`, [key]],
+          [`INSERT INTO ${this.tableName} (KEY, VALUE) VALUES (?, ?)`, [key, value]],
+        ]),
+      )
+      .catch(failed('[insertDataItemOnNative] Exception is=[%]'));
+  }
+
+  async removeItem(key: string): Promise<void> {
+    await this.open()
+      .then((database) => runSql(database, [[`DELETE FROM ${this.tableName} WHERE KEY = ?`, [key]]]))
+      .catch(failed('[removeItem] Exception is:: %'));
+  }
+
+  createTableIfNotExist(tableName: string, database: SqlDatabase | null): Promise<SqlDatabase> {
+    return new Promise((resolve, reject) => {
+      if (!database) throw new Error('database object is null.');
+      database.transaction(
+        (transaction) =>
+          transaction.executeSql(
+            `CREATE TABLE IF NOT EXISTS ${tableName} (KEY TEXT, VALUE TEXT)`,
+            [],
+            () => writeLog('Table created successfully.'),
+            (_, error) => {
+              writeLog(`Error occurred while creating the table.:: ${messageOf(error)}`);
+              return true;
+            },
+          ),
+        (error) => {
+          writeLog(`Error in create table transaction:: ${messageOf(error)}`);
+          reject(error);
+        },
+        () => {
+          writeLog('Create table transaction completed.');
+          resolve(database);
+        },
+      );
+    });
+  }
+}
