@@ -20,6 +20,7 @@ export default defineConfig({
             '@noble/hashes/hmac.js',
             '@noble/hashes/utils.js',
             'sql.js',
+            'libxslt-wasm',
             '@mdi/js',
           ],
         },

@@ -49,7 +49,8 @@ async function startRows(browser, address) {
     page.on('response', async (response) => {
       const kind = /\.(js|css)(\?|$)/.exec(response.url())?.[1];
       if (!kind || !response.ok()) return;
-      sizes[kind] += gzipSync(await response.body()).length;
+      const { length } = gzipSync(await response.body());
+      sizes[kind] += length;
       if (kind === 'css') sheets.add(response.url());
     }),
   );
@@ -120,7 +121,8 @@ try {
   }
   const bench = await serve('rows', {
     root: `${root}/bench`,
-    build: { rolldownOptions: { input: `${root}/bench/index.html` } },
+    // An input given here would only join the app's own pages.
+    plugins: [{ name: 'bench-page', config: ({ build }) => void (build.rolldownOptions.input = 'bench/index.html') }],
   });
   servers.push(bench.server);
   figures.push(...(await pageRows(browser, bench.address)));

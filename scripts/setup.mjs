@@ -1,6 +1,6 @@
 // Sets up what is missing, and says nothing when nothing is.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createHash } from 'node:crypto';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -22,11 +22,32 @@ export function ensurePackages() {
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
   const mark = join(root, 'node_modules', '.installed');
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
+  const isInstalled = () => existsSync(mark) && readFileSync(mark, 'utf8') === lock;
+  if (isInstalled()) return;
+  const release = waitForTurn();
+  if (isInstalled()) return release();
   console.log('Installing packages…');
   if (!run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })) process.exit(1);
   mkdirSync(join(root, 'node_modules'), { recursive: true });
   writeFileSync(mark, lock);
+  release();
+}
+
+/** Two commands started at once would remove each other's packages. A turn that nobody gave back ends by itself. */
+function waitForTurn() {
+  const turn = join(root, '.cache', 'installing');
+  mkdirSync(join(root, '.cache'), { recursive: true });
+  const release = () => rmSync(turn, { recursive: true, force: true });
+  for (;;) {
+    try {
+      mkdirSync(turn);
+      process.once('exit', release);
+      return release;
+    } catch {
+      if (Date.now() - (statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 600_000) release();
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+    }
+  }
 }
 
 function onPath(name) {

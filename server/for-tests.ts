@@ -5,6 +5,8 @@ export interface TestSuite extends Suite {
   readonly requests: { method: string; url: string; body: string }[];
   /** Switches the network of the page off and on. */
   network: boolean;
+  /** Gives the page a session of that user, as if he had signed in. */
+  signIn(userCode: string, application?: string): void;
   stop(): void;
 }
 
@@ -12,9 +14,15 @@ export interface TestSuite extends Suite {
 export function startSuite(): TestSuite {
   const realFetch = globalThis.fetch;
   let cookie = '';
-  const suite = Object.assign(createSuite(), {
+  const server = createSuite();
+  const suite = Object.assign(server, {
     requests: [] as TestSuite['requests'],
     network: true,
+    signIn(userCode: string, application = 'SFA') {
+      const user = server.company.users.find(({ code }) => code === userCode);
+      if (!user) throw new Error(`nobody is called ${userCode}`);
+      cookie = server.startSession(user, application).id;
+    },
     stop: () => void (globalThis.fetch = realFetch),
   });
   globalThis.fetch = async (input, init) => {
@@ -31,6 +39,7 @@ export function startSuite(): TestSuite {
       body,
       sessionId: cookie,
     });
+    request.signal.throwIfAborted();
     const given = new Promise<never>((_, fail) =>
       request.signal.addEventListener('abort', () => fail(request.signal.reason)),
     );

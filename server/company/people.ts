@@ -1,8 +1,10 @@
+import { passwordDigest, type ApplicationEntry, type SignInAnswer, type SiteEntry } from '../../src/contract/index.ts';
+
 export interface User {
   /** User code, as the server writes it. */
   code: string;
   name: string;
-  password: string;
+  passwordDigest: string;
   employeeCode: string;
   designation: string;
   /** Names of the applications that the user may open. */
@@ -10,23 +12,51 @@ export interface User {
   sites: string[];
   email: string;
   mobile: string;
+  /** Wrong passwords in a row. */
+  wrongTries: number;
+  /** Opens with the password that was sent when it was locked. */
+  locked: boolean;
+  /** What happens to a device that the user has not signed in from yet. */
+  newDevices: 'welcome' | 'verified' | 'approved' | 'refused';
+  /** One phone at a time. */
+  singleSession: boolean;
+  /** Why the sign-in is refused although the password is right. */
+  refusal?: SignInAnswer['status'];
+  /** What the answer says about the installed app. */
+  update?: 'wanted' | 'demanded';
 }
 
-export interface Application {
-  name: string;
-  description: string;
-  group: string;
+export interface Application extends ApplicationEntry {
+  /** May be worked in without a network. */
+  offline: boolean;
+}
+export type Site = SiteEntry;
+
+export interface Device {
+  id: string;
+  userCode: string;
+  registered: boolean;
 }
 
-export interface Site {
+/** A code on its way to a user. */
+export interface Code {
+  userCode: string;
   code: string;
-  description: string;
 }
 
 export interface People {
   users: User[];
   applications: Application[];
   sites: Site[];
+  devices: Device[];
+  /** By what the code is to prove. */
+  codes: Map<string, Code>;
+  /** Users who have proved by a code that they may set a new password, by the session that did. */
+  passwordResets: Map<string, User>;
+  /** `object.preference` of a user code, to its value. */
+  preferences: Map<string, string>;
+  /** Mails and text messages, the last one last. */
+  sent: { to: string; text: string }[];
 }
 
 const user = (
@@ -36,30 +66,54 @@ const user = (
   designation: string,
   applications: string[],
   sites: string[],
+  rest: Partial<User> = {},
 ): User => ({
   code,
   name,
-  password: 'welcome',
+  passwordDigest: passwordDigest('welcome'),
   employeeCode,
   designation,
   applications,
   sites,
   email: `${code.toLowerCase()}@example.com`,
   mobile: '5550100' + employeeCode.slice(-3),
+  wrongTries: 0,
+  locked: false,
+  newDevices: 'welcome',
+  singleSession: false,
+  ...rest,
 });
+
+const technician = (code: string, name: string, employeeCode: string, rest: Partial<User> = {}) =>
+  user(code, name, employeeCode, 'Service Technician', ['ESS'], ['S001'], rest);
 
 export const createPeople = (): People => ({
   applications: [
-    { name: 'SFA', description: 'Sales Force Automation', group: 'CRM' },
-    { name: 'ESS', description: 'Employee Self Service', group: 'HRM' },
+    { name: 'SFA', description: 'Sales Force Automation', group: 'CRM', offline: true },
+    { name: 'ESS', description: 'Employee Self Service', group: 'HRM', offline: false },
   ],
   sites: [
-    { code: 'S001', description: 'Harbour Depot' },
-    { code: 'S002', description: 'North Market, Hall 2' },
+    { code: 'S001', description: 'Harbour Depot', profileId: 'FIELD' },
+    { code: 'S002', description: 'North Market, Hall 2', profileId: 'FIELD' },
   ],
   users: [
     user('MAYA', 'Maya Lindqvist', 'E00101', 'Field Sales Executive', ['SFA', 'ESS'], ['S001', 'S002']),
     user('OMAR', 'Omar Haddad', 'E00102', 'Regional Sales Manager', ['SFA', 'ESS'], ['S001', 'S002']),
-    user('TESS', 'Tess Okafor', 'E00103', 'Service Technician', ['ESS'], ['S001']),
+    technician('TESS', 'Tess Okafor', 'E00103'),
+    // Each of these meets something on the way in.
+    technician('LEON', 'Leon Brandt', 'E00104', { locked: true, passwordDigest: passwordDigest('Unlock-104') }),
+    technician('VERA', 'Vera Costa', 'E00105', { newDevices: 'verified' }),
+    technician('ASHA', 'Asha Nair', 'E00106', { newDevices: 'approved' }),
+    technician('NILS', 'Nils Berg', 'E00107', { newDevices: 'refused' }),
+    technician('SOLE', 'Sole Ricci', 'E00108', { singleSession: true }),
+    technician('REMY', 'Remy Laurent', 'E00109', { refusal: 'RESIGNED' }),
+    technician('JUNE', 'June Park', 'E00110', { refusal: 'NO_JOIN_DATE' }),
+    technician('WILL', 'Will Tanaka', 'E00111', { update: 'wanted' }),
+    technician('MUSA', 'Musa Diallo', 'E00112', { update: 'demanded' }),
   ],
+  devices: [],
+  codes: new Map(),
+  passwordResets: new Map(),
+  preferences: new Map(),
+  sent: [],
 });

@@ -7,13 +7,18 @@ export const VeltoConstants = {
   isNativeMode: false,
   /** "true": the app keeps stored connections. */
   userConnections: '',
+  /** How often the stored connections have been listed. */
+  connectionLists: 0,
 
   userId: '',
   userName: '',
   employeeName: '',
   employeeCode: '',
   userType: '',
+  userLevel: '',
   userLanguage: '',
+  /** Chooses the variant of a form's layout. */
+  profileId: '',
   /** Digest of the signed-in user's password, for the password change; never written anywhere. */
   currentPassword: '',
   minPasswordLength: 0,
@@ -23,12 +28,22 @@ export const VeltoConstants = {
   applicationGroup: '',
   applicationDescription: '',
   descriptionDetails: '',
+  /** Hash and package id of the installed app, as its shell tells them. */
   applicationHashCode: '',
+  applicationId: '',
   /** Address of the current connection; null as long as nobody has set one. */
   hostUrl: null as string | null,
+  /** Address that the sign-in under way goes to. */
+  loginHostUrl: '',
+  /** Names this device on every request; a native shell may hand it over. */
+  deviceUuid: '',
 
   currentObjName: '',
   currentObjType: '',
+  /** "V": what is open is only viewed. */
+  transactionMode: '',
+  /** Menu entry that was last opened from the explorer. */
+  explorerEntryId: '',
   /** Object that a notification asks to open after sign-in. */
   pendingObjName: '',
   /** Comma-terminated names of the objects that open in the observation editor. */
@@ -51,6 +66,10 @@ export const VeltoConstants = {
   geoPosAccuracy: '',
   geoPosStatus: false,
 
+  /** "0": without a network the menus open only what can be worked on offline. */
+  offlineRestriction: '0',
   /** "Y": waiting work is sent as soon as the network returns. */
   autoSync: '',
+  /** "Y": the user may delete work that waits on the device. */
+  showOfflineDelete: 'Y',
 };

@@ -47,6 +47,13 @@ function walk(node: jsep.Expression, scope: Scope): unknown {
       if (apply) return apply(walk(left, scope) as never, walk(right, scope) as never);
       break;
     }
+    case 'CallExpression': {
+      // The one call that lookups' filters make: `SITES.indexOf('S1') > -1`.
+      const { callee, arguments: given } = node as jsep.CallExpression;
+      const { object, property, computed } = callee as jsep.MemberExpression;
+      if (computed || (property as jsep.Identifier | undefined)?.name !== 'indexOf' || !given[0]) break;
+      return String(walk(object, scope) ?? '').indexOf(String(walk(given[0], scope) ?? ''));
+    }
   }
   throw new Error(`An expression cannot hold ${node.type}`);
 }

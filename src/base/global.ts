@@ -42,6 +42,8 @@ export class VeltoGlobal {
   callerInterface = 'MOBILE';
   sessionOut = false;
   loginReopened = false;
+  /** A new version of the app runs for the first time. */
+  appUpdated = false;
   /** The user works offline by choice. */
   offline = false;
   networkProbed = false;
@@ -53,6 +55,10 @@ export class VeltoGlobal {
 
   /** A path of more than four characters counts as set. */
   redirectPath = '';
+  /** The user came by tapping a notification. */
+  openedFromNotification = false;
+  /** XML that a page or the shell hands over for the next wizard; the wizard takes it away. */
+  wizardParameters = '';
   returnScreenName = '';
   currentPath = '';
   currentScreen: AppScreen | null = null;

@@ -14,3 +14,4 @@ export * from './screens.ts';
 export * from './shortcuts.ts';
 export * from './texts.ts';
 export * from './xml.ts';
+export * from './xslt.ts';

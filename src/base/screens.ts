@@ -25,6 +25,12 @@ export function defineScreen(name: string, load: () => Promise<ScreenFactory>): 
   definitions.set(name, load);
 }
 
+/** Loads a screen's code ahead of time; opening it tells what went wrong. */
+export function preloadScreen(name: string): void {
+  const load = definitions.get(name);
+  load?.().catch(() => {});
+}
+
 export function isScreenDefined(name: string): boolean {
   return definitions.has(name);
 }

@@ -1,4 +1,4 @@
-import { parseXml, xmlElement } from '../base/index.ts';
+import { escapeHtml, parseXml, xmlElement } from '../base/index.ts';
 
 /** Texts that end a session, wherever they stand in an answer. */
 export const sessionCodes = ['SESSIONOUT', 'SESSIONEXP', 'SESSIONKIL', 'SESSIONCHG'] as const;
@@ -13,14 +13,16 @@ export interface ServerError {
   type: string;
   message: string;
   description: string;
+  /** Column that the error is about. */
+  column?: string;
 }
 
 /** `<Errors>` with its errors, to stand anywhere in an answer. */
 export function writeErrors(errors: Partial<ServerError>[]): string {
-  const written = errors.map(({ id = 'ERR', type = 'X', message = '', description = '' }) =>
+  const written = errors.map(({ id = 'ERR', type = 'X', message = '', description = '', column }) =>
     xmlElement(
       'error',
-      { id, type },
+      { id, type, column_name: column },
       { xml: xmlElement('message', {}, message) + xmlElement('description', {}, description) },
     ),
   );
@@ -40,6 +42,15 @@ export function readErrors(text: string): ServerError[] {
       type: error.getAttribute('type') ?? '',
       message: message.textContent ?? '',
       description: description.textContent ?? '',
+      column: error.getAttribute('column_name') ?? undefined,
     };
   });
+}
+
+/** Markup that tells an error beside its field, for page scripts. */
+export function createErrorFieldMessageString(error: Pick<ServerError, 'message' | 'description'> | null): string {
+  if (!error) return '';
+  const [message, description] = [error.message, error.description].map(escapeHtml);
+  const texts = { errorMsgid: message, errorDescid: description, errorTraceid: message };
+  return `<html>${Object.entries(texts).map(([id, text]) => `<span id='${id}'>${text}</span>`).join('<br>')}</html>`; // prettier-ignore
 }

@@ -23,3 +23,16 @@ export function h<Tag extends keyof HTMLElementTagNameMap>(
 export function toggleClasses(element: Element, classes: string, on: boolean): void {
   for (const name of classes.split(/\s+/)) if (name) element.classList.toggle(name, on);
 }
+
+/** A picture drawn in the text's colour, from a path on a square of 24. */
+export function icon(path: string): SVGSVGElement {
+  const create = <Tag extends keyof SVGElementTagNameMap>(tag: Tag) =>
+    document.createElementNS('http://www.w3.org/2000/svg', tag);
+  const [picture, line] = [create('svg'), create('path')];
+  picture.setAttribute('viewBox', '0 0 24 24');
+  picture.setAttribute('class', 'icon');
+  picture.setAttribute('aria-hidden', 'true');
+  line.setAttribute('d', path);
+  picture.append(line);
+  return picture;
+}

@@ -67,3 +67,23 @@ export class Panel<E extends HTMLElement = HTMLElement> extends Widget<E> {
     super.dispose();
   }
 }
+
+/** Where a widget is wanted, a plain element does too. */
+export type WidgetLike = Widget | HTMLElement;
+
+export const widgetOf = (part: WidgetLike): Widget => (part instanceof Widget ? part : new Widget(part));
+
+/** Holds one part at a time. The part before it stays whole, as it may return; all of them end with the slot. */
+export class Slot extends Widget {
+  private readonly had = new Set<Widget>();
+
+  put(part: WidgetLike | null): void {
+    if (part instanceof Widget) this.had.add(part);
+    this.element.replaceChildren(...(part ? [widgetOf(part).element] : []));
+  }
+
+  override dispose(): void {
+    for (const widget of this.had) widget.dispose();
+    super.dispose();
+  }
+}

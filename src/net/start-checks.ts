@@ -1,7 +1,6 @@
 import {
   debugLog,
   equalsIgnoreCase,
-  getValueByTagName,
   messageOf,
   VeltoConstants,
   VeltoGlobal,
@@ -63,18 +62,11 @@ export async function checkGpsShowSetting(): Promise<unknown> {
   return nativeShell.exec('GpsTracking', 'showGPSSettings', [option]);
 }
 
-/** Whether the server has a new build, so that cached answers must go. */
-export function checkBuildVersion(signInAnswer: Document): boolean {
-  let deleteCache = false;
-  try {
-    const build = getValueByTagName(signInAnswer, 'buildNo').trim();
-    const key = `${VeltoGlobal.getInstance().connectionKeyPath}BUILD_NO`;
-    const stored = (VeltoStorage.getItemSync(key) ?? '').trim();
-    debugLog(`buildVersion [${build}] storedBuildVersion [${stored}]`);
-    deleteCache = build !== '' && stored !== '' && !equalsIgnoreCase(build, stored);
-  } catch (error) {
-    debugLog(`Exception in checkBuildVersion [${messageOf(error)}]`);
-  }
+/** Whether the server of a connection has a new build, so that cached answers must go. */
+export function checkBuildVersion(build: string, connectionPrefix: string): boolean {
+  const stored = (VeltoStorage.getItemSync(`${connectionPrefix}BUILD_NO`) ?? '').trim();
+  debugLog(`buildVersion [${build}] storedBuildVersion [${stored}]`);
+  const deleteCache = build !== '' && stored !== '' && !equalsIgnoreCase(build, stored);
   debugLog(` in checkBuildVersion deleteCacheReqd [${deleteCache}]`);
   return deleteCache;
 }

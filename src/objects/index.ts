@@ -1,1 +1,11 @@
-export {};
+export * from './entries.ts';
+export * from './feeds-manager.ts';
+export * from './form-data-map.ts';
+export * from './keys.ts';
+export * from './metadata.ts';
+export * from './news.ts';
+export * from './obj-details.ts';
+export * from './service-handlers.ts';
+export * from './transform-xml.ts';
+export * from './user-menu.ts';
+export { compileAngles, compileBraces, type OptionsOf, type TitleWriter } from './titles.ts';

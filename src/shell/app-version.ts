@@ -1,4 +1,4 @@
-import { checkNull, equalsIgnoreCase, messageOf, writeTraceLog } from '../base/index.ts';
+import { checkNull, equalsIgnoreCase, messageOf, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { rawStore, VeltoStorage } from '../storage/index.ts';
 
@@ -27,6 +27,7 @@ export async function checkAppVersion(versionText: string): Promise<void> {
   if (!current) return;
   const previous = checkNull(rawStore.get('apkVersion'));
   writeTraceLog(`Inside removeDirectoryifNeeded apkVersion [${current}] prevVersion [${previous}]`);
+  VeltoGlobal.getInstance().appUpdated = previous !== '' && !equalsIgnoreCase(current, previous);
   await removeDirectoryifNeeded(current, previous);
   VeltoStorage.addGlobalKey('apkVersion');
   await VeltoStorage.setItem('apkVersion', current);

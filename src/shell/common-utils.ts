@@ -1,5 +1,7 @@
 import * as base from '../base/index.ts';
 import { cameraFunctions, nativeShell, type Callback } from '../bridges/index.ts';
+import { createErrorFieldMessageString } from '../contract/index.ts';
+import { menuDatajson, refreshCustomMenuImages } from '../home/index.ts';
 
 interface Destroyable {
   destroy(): void;
@@ -31,6 +33,9 @@ export const VeltoCommonUtils = {
   getDeviceType: base.getDeviceType,
   getCommonParams: base.getCommonParams,
   getDefaultDisplayName: base.getDefaultDisplayName,
+  createErrorFieldMessageString,
+  menuDatajson,
+  refreshCustomMenuImages,
 
   /** Page-side viewers go before a screen is left, whatever state they are in. */
   destroyJsObject(object: Destroyable | null): void {

@@ -4,6 +4,7 @@ import { checkAppVersion } from './app-version.ts';
 import { pageScriptCallbacks, VeltoCommonUtils } from './common-utils.ts';
 import { registerContributions } from './contributions.ts';
 import { MV } from './mv.ts';
+import { VeltoRIA } from './native-start/index.ts';
 import { pageFunctions } from './page-functions.ts';
 
 async function compareVersions(): Promise<void> {
@@ -21,6 +22,8 @@ export function startApp(startArgument = ''): Promise<void> {
   pageFunctions.injectCSSFile();
   registerContributions();
   void compareVersions();
+  VeltoRIA.exportToShell();
+  VeltoRIA.setExportedMethodForNative();
   return new MV().start(startArgument);
 }
 

@@ -3,6 +3,7 @@ import {
   messageOf,
   openScreen,
   plainAlert,
+  preloadScreen,
   screenRegistry,
   VeltoConstants,
   VeltoGlobal,
@@ -11,6 +12,7 @@ import {
 } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { h, Widget } from '../kit/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
 import { chooseTheme } from '../styles/index.ts';
 import { deviceClassOf, setDeviceDetails } from './device.ts';
 
@@ -19,7 +21,8 @@ const textOf = (id: string): string => document.getElementById(id)?.textContent?
 /** What the page tells in its hidden elements; they go when the app takes the page over. */
 function readPageSettings(): void {
   VeltoConstants.userConnections = textOf('user_connections').toLowerCase();
-  VeltoConstants.conApplNm = textOf('APPL_NAME');
+  // A native shell may have told another one already.
+  VeltoConstants.conApplNm ||= textOf('APPL_NAME');
   VeltoConstants.bmrObjName = document.getElementById('BMR_OBJ_NAME') ? textOf('BMR_OBJ_NAME') : 'NO_VALUE';
   VeltoGlobal.getInstance().loginMode = textOf('LoginMode') as LoginMode;
 }
@@ -51,6 +54,7 @@ export class MV extends Widget {
   async openMVModule(startArgument: string): Promise<void> {
     try {
       debugLog('In openMVModule');
+      preloadScreen('login');
       await this.initialize();
       const screen = VeltoGlobal.getInstance().isSignedIn() && startArgument ? screenRegistry.get(startArgument) : null;
       if (screen) screen.enter();
@@ -73,7 +77,8 @@ export class MV extends Widget {
       const { platform, version } = await nativeShell.deviceInfo();
       const deviceClass = deviceClassOf(navigator);
       setDeviceDetails(platform, deviceClass, version);
-      await chooseTheme(deviceClass);
+      const themeColor = await chooseTheme(deviceClass);
+      if (themeColor) await VeltoStorage.setItem('themeColor', themeColor);
       this.element.replaceChildren(h('img', { class: 'logo', alt: '' }));
     } catch (error) {
       debugLog(`Exception : MV : initialize():${messageOf(error)}`);

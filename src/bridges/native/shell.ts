@@ -1,4 +1,4 @@
-import { checkNull, equalsIgnoreCase, getValueByTagName, parseXml, VeltoGlobal } from '../../base/index.ts';
+import { checkNull, equalsIgnoreCase, getValueByTagName, messageOf, parseXml, VeltoGlobal } from '../../base/index.ts';
 import { exec, NativeFailure } from './bridge.ts';
 import { connectionType } from './stand-in/device.ts';
 
@@ -44,6 +44,10 @@ export interface NativeShell {
   /** The platform's secure credential store. */
   readSecret(name: string): Promise<string | null>;
   writeSecret(name: string, value: string | null): Promise<void>;
+  /** Whether the device knows its owner by his finger. */
+  hasFingerprint(): Promise<boolean>;
+  /** The shell's own prompt. Gives "true", "ShowPassword", "UsePin", "cancel", or what else became of it. */
+  askFingerprint(title: string): Promise<string>;
   /** Tells a shell that signed the user in that the server has ended the session. */
   sessionEnded(): Promise<void>;
   files: DeviceFiles;
@@ -61,6 +65,10 @@ export function openInAppBrowser(url: string, options: string): InAppWindow | nu
   const shell = (window as { cordova?: { InAppBrowser?: Opener } }).cordova?.InAppBrowser;
   return shell ? shell.open(url, '_blank', options) : window.open(url, '_blank', 'noopener');
 }
+
+/** A service's text, also where it comes as a failure. */
+const told = async (service: string, action: string, argument: unknown): Promise<string> =>
+  checkNull(await exec(service, action, [argument]).catch(messageOf));
 
 export const isPoor = (bandwidth: string): boolean => bandwidth.includes('POOR');
 
@@ -91,6 +99,8 @@ export const nativeShell: NativeShell = {
   async writeSecret(name, value) {
     await exec('SecureStore', 'write', [name, value]);
   },
+  hasFingerprint: async () => (await told('TouchID', 'availability', {})) === 'true',
+  askFingerprint: (title) => told('TouchID', 'authenticate', title),
   sessionEnded: () => exec('NativeSession', 'sessionEnded'),
 
   files: {

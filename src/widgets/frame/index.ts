@@ -1,1 +1,9 @@
-export {};
+export * from './action-buttons.ts';
+export * from './head-room.ts';
+export * from './navigation-grid.ts';
+export * from './page-parts.ts';
+export * from './pager.ts';
+export * from './slider-popup.ts';
+export * from './split-panel.ts';
+export * from './sub-header.ts';
+export * from './wall-to-wall-panel.ts';

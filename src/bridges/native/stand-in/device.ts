@@ -2,7 +2,8 @@ import type { StandInServices } from './index.ts';
 
 /**
  * Switches for trials, in the page's address: `?network=none|2g|4g|wifi`, `bandwidth=POOR`,
- * `position=LATITUDE,LONGITUDE` or `position=off|denied|unavailable|timeout`.
+ * `position=LATITUDE,LONGITUDE` or `position=off|denied|unavailable|timeout`,
+ * `fingerprint=true|ShowPassword|UsePin|cancel` for a device that reads fingers.
  */
 const trial = (name: string) => new URLSearchParams(location.search).get(name);
 
@@ -45,8 +46,15 @@ function deviceId(): string {
   return id;
 }
 
-// Kept in memory only: a browser has no store that is safe enough for them.
-const secrets = new Map<string, string>();
+// They live as long as the page: a browser has no store that is safe enough for them. Only the development server's
+// sample users find theirs again, as on a phone.
+const secretsKey = 'developmentSecrets';
+const keepsSecrets = import.meta.env.MODE === 'development';
+let opened: Map<string, string> | undefined;
+const secrets = () =>
+  (opened ??= new Map(
+    keepsSecrets ? (JSON.parse(localStorage.getItem(secretsKey) ?? '[]') as [string, string][]) : [],
+  ));
 
 export const deviceServices: StandInServices = {
   Device: {
@@ -64,11 +72,16 @@ export const deviceServices: StandInServices = {
     setGPSEnforcedVal: () => '',
   },
   SecureStore: {
-    read: (name: string) => secrets.get(name) ?? null,
+    read: (name: string) => secrets().get(name) ?? null,
     write: (name: string, value: string | null) => {
-      if (value === null) secrets.delete(name);
-      else secrets.set(name, value);
+      if (value === null) secrets().delete(name);
+      else secrets().set(name, value);
+      if (keepsSecrets) localStorage.setItem(secretsKey, JSON.stringify([...secrets()]));
     },
+  },
+  TouchID: {
+    availability: () => String(trial('fingerprint') !== null),
+    authenticate: () => trial('fingerprint'),
   },
   CacheClear: { task: () => 'Cache is cleared.' },
   ExitApp: { openView: () => '' },

@@ -1,0 +1,1 @@
+// Stands in for the script of an object that has none.

@@ -1,0 +1,101 @@
+import { buildQueryString } from '../../src/base/index.ts';
+import { answerInBrowser } from '../../src/bridges/native/stand-in/index.ts';
+import { passwordDigest, readSignInAnswer } from '../../src/contract/index.ts';
+import { h } from '../../src/kit/index.ts';
+
+/**
+ * Plays the native shell: signs the user in, hosts the start page without its sign-in, answers the device services
+ * and calls what the page offers on its window.
+ */
+type AppWindow = Window & Record<string, unknown>;
+type Told = ((value: unknown) => void) | null;
+
+const user = { USER: 'MAYA', conApplNm: 'SFA', hostUrl: location.origin };
+const log = h('output', { 'aria-label': 'Log' });
+const frame = h('iframe', { title: 'App' });
+const app = () => frame.contentWindow as AppWindow;
+
+function tell(line: string): void {
+  log.append(`${line}\n`);
+  log.scrollTop = log.scrollHeight;
+}
+
+async function signIn(): Promise<void> {
+  const data = { USER: user.USER, PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', isSHA256Appld: 'true' };
+  const answer = await fetch('/tarvex/AuthenticateServlet', {
+    method: 'POST',
+    body: new URLSearchParams(buildQueryString(Object.entries(data))),
+  });
+  tell(`${user.USER} signs in: ${readSignInAnswer(await answer.text()).status}`);
+}
+
+function exec(success: Told, error: Told, service: string, action: string, args: unknown): void {
+  tell(`${service}.${action}`);
+  if (service === 'NativeSession')
+    void signIn().then(() => (app().setVeltoConstant as (json: string) => void)(JSON.stringify(user)));
+  answerInBrowser(service, action, Array.isArray(args) ? args : [args]).then(
+    (value) => success?.(value),
+    (reason) => error?.(reason),
+  );
+}
+
+async function startApp(): Promise<void> {
+  const page = new DOMParser().parseFromString(await (await fetch('/')).text(), 'text/html');
+  page.getElementById('LoginMode')!.remove();
+  page.head.prepend(h('base', { href: '/' }));
+  page.body.append(
+    h('div', { id: 'mode', hidden: true }, 'native'),
+    h('div', { id: 'datamodel_info', hidden: true }, JSON.stringify(user)),
+  );
+  Object.assign(app(), { cordova: { exec }, _getHostURL: () => location.origin });
+  // Written into the frame, the page keeps the address of this one, and with it the switches for trials.
+  const { contentDocument } = frame;
+  contentDocument!.open();
+  contentDocument!.write(`<!doctype html>${page.documentElement.outerHTML}`);
+  contentDocument!.close();
+}
+
+const objName = h('input', { value: 'sales_order', 'aria-label': 'Object' });
+const objType = h('input', { value: 'T', 'aria-label': 'Type', style: 'width: 3em' });
+const keyValues = h('input', { value: '', placeholder: 'Key', 'aria-label': 'Key' });
+const title = 'From the shell';
+
+const notification = () => JSON.stringify({ OBJ_NAME: objName.value, PK_VALUES: keyValues.value, KIND: '1' });
+const calls: Record<string, () => [entry: string, ...args: unknown[]]> = {
+  Open: () => ['openTransactionGWT', 'ID9', objName.value, objType.value, title],
+  'Open by name': () => ['openMenuObject', objName.value],
+  'Draw editor': () => ['drawEditors', 'Default', objName.value, title, objType.value, ''],
+  'Draw home page': () => ['drawObjectHomePage', 'Orange', objName.value, title, objType.value, ''],
+  'Draw compact editor': () =>
+    ['drawCompactEditor', 'Red', objName.value, title, objType.value, '', keyValues.value, keyValues.value ? 'E' : 'A'], // prettier-ignore
+  Dashboard: () => ['redirectDashboard', '1'],
+  Notification: () => ['redirectApplicationGWT', notification()],
+  'Network is back': () => ['networkConnected', 'true'],
+  'Back button': () => ['checkIfAuthenticated'],
+  'Login details': () => ['getLoginDetails'],
+};
+const choice = h(
+  'select',
+  { 'aria-label': 'Call' },
+  ...[...Object.keys(calls), 'Message'].map((name) => h('option', {}, name)),
+);
+
+function call(event: Event): void {
+  event.preventDefault();
+  if (choice.value === 'Message') {
+    const message = ['<root><startForm>2</startForm></root>', 'ID9', objName.value, objType.value, title].join('~~');
+    app().postMessage(message, location.origin);
+    return;
+  }
+  const [entry, ...args] = calls[choice.value]!();
+  const answer = (app()[entry] as (...args: unknown[]) => unknown)(...args);
+  tell(typeof answer === 'string' ? `${entry}: ${answer}` : entry);
+}
+
+document.body.append(
+  h('form', { onsubmit: call }, objName, objType, keyValues, choice, h('button', {}, 'Call')),
+  frame,
+  log,
+);
+await signIn();
+await startApp();

@@ -1,0 +1,38 @@
+import type { RowValues } from '../../src/contract/index.ts';
+import { newRow, type SuiteObject } from './definitions.ts';
+import { visit, visits } from './field.ts';
+import type { Company } from './index.ts';
+import type { People } from './people.ts';
+import { writeRecord, type Records } from './records.ts';
+import { customer, customers, item, items, orders, priceRevision, salesOrder } from './sales.ts';
+import { leaveRequest, leaves } from './staff.ts';
+import { stockMove, stockMoves } from './stock.ts';
+
+/** The company's business on its first day. */
+export function createBusiness(people: People): Records {
+  const business: Records = {
+    objects: [salesOrder, customer, item, visit, stockMove, priceRevision, leaveRequest],
+    records: new Map(),
+    openEditors: new Map(),
+  };
+  const company: Company = { ...people, ...business };
+  const [user] = people.users;
+  /** Values of each row of each form, as a user would have entered them. */
+  const keep = (object: SuiteObject, entered: RowValues[][][]) => {
+    const saved = entered.map((forms) => {
+      const rows = forms.flatMap((form, index) => form.map((values, at) => newRow(index + 1, at + 1, values, [])));
+      object.recompute?.({ company, user: user!, rows });
+      return writeRecord(object, rows);
+    });
+    business.records.set(object.name, saved);
+  };
+  const single = (rows: RowValues[]) => rows.map((values) => [[values]]);
+  const goods = items();
+  keep(customer, single(customers()));
+  keep(item, single(goods));
+  keep(salesOrder, orders());
+  keep(visit, visits());
+  keep(leaveRequest, leaves());
+  keep(stockMove, stockMoves(goods));
+  return business;
+}

@@ -1,0 +1,159 @@
+import type {
+  ActionInfoBean,
+  DataType,
+  EditStyle,
+  LinkActionInfoBean,
+  ObjectRecord,
+  ObjFormDetails,
+  RowValues,
+  ServerError,
+  StatusChange,
+  TransactionRow,
+} from '../../src/contract/index.ts';
+import type { Company, User } from './index.ts';
+
+/** A column of a form. Everything that client and server do with it follows from here. */
+export interface Column {
+  name: string;
+  label: string;
+  type?: DataType;
+  edit?: EditStyle;
+  precision?: number;
+  limit?: number;
+  format?: string;
+  textCase?: 'upper' | 'lower';
+  group?: string;
+  /** Code to text. */
+  options?: Record<string, string>;
+  /** Object whose records give the value: the key of the chosen one. */
+  lookup?: string;
+  required?: boolean;
+  /** Only the server fills it. */
+  fixed?: boolean;
+  hidden?: boolean;
+  /** What follows from it is worked out as soon as it changes. */
+  recomputes?: boolean;
+}
+
+export const text = (name: string, label: string, rest: Partial<Column> = {}): Column => ({ name, label, ...rest });
+export const day = (name: string, label: string, rest: Partial<Column> = {}): Column =>
+  text(name, label, { type: 'date', edit: 'date', ...rest });
+export const number = (name: string, label: string, rest: Partial<Column> = {}): Column =>
+  text(name, label, { type: 'number', ...rest });
+export const money = (name: string, label: string, rest: Partial<Column> = {}): Column =>
+  text(name, label, { type: 'decimal', precision: 2, ...rest });
+export const list = (
+  name: string,
+  label: string,
+  options: Record<string, string>,
+  rest: Partial<Column> = {},
+): Column => text(name, label, { edit: 'list', options, ...rest });
+
+export const editAction: Partial<ActionInfoBean> = {
+  id: 'E',
+  title: 'Edit',
+  actionType: 'S',
+  objContext: '1',
+  swipePosition: '1',
+};
+/** An action on saved records that the server runs. */
+export const serverAction = (
+  id: string,
+  title: string,
+  serviceCodeCData: string,
+  rest: Partial<ActionInfoBean> = {},
+): Partial<ActionInfoBean> => ({
+  id,
+  title,
+  actionType: 'U',
+  objContext: '1',
+  serviceHandler: '2',
+  serviceCodeCData,
+  ...rest,
+});
+
+export interface Form extends Partial<ObjFormDetails> {
+  title: string;
+  scrFlag: 'F' | 'T' | 'C';
+  /** Columns of a row's key. */
+  key: string[];
+  columns: Column[];
+  /** Title of each group box, by its name. */
+  groups?: Record<string, string>;
+}
+
+/** What a rule gets to see: every row of one transaction. */
+export interface Work {
+  company: Company;
+  user: User;
+  rows: TransactionRow[];
+}
+
+export interface SuiteObject {
+  name: string;
+  title: string;
+  type: 'T' | 'W' | 'P';
+  /** Application whose menu holds it. */
+  application: string;
+  /**
+   * Letters of what each user may do, and under "others" what everybody else may; none hides the object. An action
+   * shows where its letter is among them.
+   */
+  rights: Record<string, string>;
+  forms: Form[];
+  /** Begins the numbers of new records; without it the user enters the key. */
+  prefix?: string;
+  /** Can be worked on without a network. */
+  offline?: boolean;
+  /** Who draws the summary of a saved record: the client by an XSL, the server, or nobody. */
+  summary?: 'xsl' | 'html';
+  /** Columns and values that mark a confirmed, cancelled or closed record. */
+  states?: Pick<
+    Partial<ObjectRecord>,
+    'confirmCol' | 'confirmVal' | 'cancelCol' | 'cancelVal' | 'closeCol' | 'closeVal'
+  >;
+  actions?: Partial<ActionInfoBean>[];
+  links?: Partial<LinkActionInfoBean>[];
+  messages?: Record<string, string>;
+  /** Whether a user gets to see a record. */
+  shows?(head: RowValues, user: User): boolean;
+  /** Values that a new row begins with. */
+  begin?(formNo: number, work: Work): RowValues;
+  /** Works out what follows from the entered values. */
+  recompute?(work: Work): void;
+  /** What is wrong beyond missing and unreadable values. */
+  check?(work: Work): Partial<ServerError>[];
+  /** What a save sets off. */
+  saved?(work: Work): void;
+  /** Actions on saved records, by their service code: they change the record's values and tell the feed. */
+  services?: Record<string, (head: RowValues) => StatusChange>;
+  /** Rows that an action offers to an open editor, by its method name. */
+  offers?: Record<string, (work: Work) => TransactionRow[]>;
+}
+
+export const rightsOf = (object: SuiteObject, user: User): string =>
+  user.applications.includes(object.application) ? (object.rights[user.code] ?? object.rights.others ?? '') : '';
+
+export const may = (object: SuiteObject, user: User, letter: string): boolean =>
+  [...rightsOf(object, user)].some((right) => right === '*' || right === letter);
+
+/** Rows of one form. */
+export const rowsOf = (rows: TransactionRow[], formNo: number): TransactionRow[] =>
+  rows.filter((row) => row.formNo === formNo);
+
+/** A row that the database does not know. */
+export const newRow = (formNo: number, domId: number, values: RowValues, pkNames: string[]): TransactionRow => ({
+  formNo,
+  domId,
+  dbId: '',
+  state: { selected: 'N', updateFlag: 'A', status: 'N', pkNames },
+  values,
+});
+
+export const savedRow = (formNo: number, domId: number, values: RowValues, pkNames: string[]): TransactionRow => ({
+  formNo,
+  domId,
+  dbId: pkNames.map((name) => values[name]).join(':'),
+  state: { selected: 'N', updateFlag: '', status: 'O', pkNames },
+  values,
+});

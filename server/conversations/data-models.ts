@@ -1,0 +1,87 @@
+import { dataModelFile, writeDataModelLog, writeDataModelPaths, type RowValues } from '../../src/contract/index.ts';
+import { dayFromToday, pick } from '../company/samples.ts';
+import { findObject, headOf, may, recordsOf, type Company, type SuiteObject, type User } from '../company/index.ts';
+import type { Conversation, Reply } from '../suite.ts';
+
+const folder = 'resource/DataModels/';
+const scopeFolder = 'resource/HeaderDataFiles/SCOPE_DATA/';
+
+/** Objects that others look values up in: a device that has them can fill forms without a network. */
+function mastersOf({ objects }: Company, user: User): SuiteObject[] {
+  const lookups = new Set(objects.flatMap(({ forms }) => forms.flatMap(({ columns }) => columns.map((column) => column.lookup)))); // prettier-ignore
+  return objects.filter((object) => lookups.has(object.name) && may(object, user, 'V'));
+}
+
+const json = (value: unknown): Reply => ({ type: 'application/json', body: JSON.stringify(value) });
+const notFound: Reply = { status: 404, type: 'text/plain', body: 'No such file' };
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1).replace(/\.json$/, '');
+
+/** Records as lookups and lists read them: key and name, and all columns. */
+function detailsOf(company: Company, { name, forms }: SuiteObject, scope = '') {
+  const [key = '', text = key] = forms[0]!.columns.map((column) => column.name);
+  const wanted = [...new URLSearchParams(scope)];
+  const isInScope = (values: RowValues) => wanted.every(([column, value]) => (values[column] ?? value) === value);
+  const rows = recordsOf(company, name).map(headOf).filter(isInScope); // prettier-ignore
+  return { DETAILS: rows.map((values) => ({ ...values, id: values[key], value: values[text] })) };
+}
+
+const optionsOf = (options: Record<string, string>) => ({
+  DETAILS: Object.entries(options).map(([id, value]) => ({ id, value })),
+});
+
+/** Lists of an object's forms by column, or one list by the name of its column. */
+function scopeData({ objects }: Company, name: string) {
+  const columns = (object: SuiteObject) => object.forms.flatMap((form) => form.columns);
+  const lists = objects.filter((object) => object.name === name).flatMap(columns);
+  const list = objects.flatMap(columns).find((column) => column.name === name && column.options);
+  if (list) return optionsOf(list.options!);
+  const entries = lists.filter(({ options }) => options).map((column) => [column.name, optionsOf(column.options!)]);
+  return lists.length ? Object.fromEntries(entries) : null;
+}
+
+export const conversations: Conversation[] = [
+  {
+    path: 'RIADataSyncServlet',
+    action: 'DOWNLOAD_DATAMODELS',
+    answer({ suite: { company }, session: { user }, get }) {
+      const names = mastersOf(company, user).map(({ name }) => name);
+      const wanted = get('DATA_MODEL_NAME');
+      const files = names.filter((name) => !wanted || name === wanted).map((name) => dataModelFile(name, get('SCOPE_PARAMS'))); // prettier-ignore
+      const paths = files.map((file) => `/tarvex/${folder}${file}.json`);
+      return writeDataModelPaths({ browser: paths, phone: paths });
+    },
+  },
+  {
+    path: 'RIADataSyncServlet',
+    action: 'DATAMODEL_LOG',
+    answer({ suite: { company }, session: { user } }) {
+      // Some stay valid, some for a week, some have to be fetched every day.
+      const details = mastersOf(company, user).map(({ name: dataModelName }, index) => ({
+        dataModelName,
+        validDays: pick(['', '7', '1'], index),
+        lastDownload: dayFromToday(0),
+        expiraryDate: pick(['', dayFromToday(7), dayFromToday(1)], index),
+        isCritical: 'N',
+      }));
+      const offline = company.objects.filter((object) => object.offline && may(object, user, 'A'));
+      return writeDataModelLog(details, offline.map(({ name }) => name)); // prettier-ignore
+    },
+  },
+  { path: 'RIADataSyncServlet', action: 'UPDATE_DIRTY_DATAMODEL', answer: () => 'Success' },
+  {
+    path: folder,
+    answer({ suite: { company }, session: { user }, path }) {
+      const [name = '', ...scope] = nameOf(path).split('~');
+      const object = findObject(company, name);
+      return object && may(object, user, 'V') ? json(detailsOf(company, object, scope.join('~'))) : notFound;
+    },
+  },
+  {
+    path: scopeFolder,
+    answer({ suite: { company }, session: { user }, path }) {
+      const [owner, file] = path.slice(scopeFolder.length).split('/');
+      const data = scopeData(company, nameOf(path));
+      return data && (!file || owner?.toUpperCase() === user.code.toUpperCase()) ? json(data) : notFound;
+    },
+  },
+];

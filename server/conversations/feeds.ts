@@ -1,0 +1,52 @@
+import { errorAnswer, writeFeedRows, type RowValues, type TransactionRow } from '../../src/contract/index.ts';
+import { parseDate } from '../../src/base/index.ts';
+import { headOf, matches, recordsOf, type Column } from '../company/index.ts';
+import { datePattern } from '../company/samples.ts';
+import type { Conversation } from '../suite.ts';
+import { ofObject } from './objects.ts';
+
+/** Numbers, dates and texts each in their own order. */
+function orderBy(
+  { name, type = 'char' }: Column,
+  direction: string,
+): (one: TransactionRow, other: TransactionRow) => number {
+  const sign = direction === 'DESC' ? -1 : 1;
+  const sizeOf = ({ values }: TransactionRow) => {
+    const value = values[name];
+    if (!value) return 0;
+    return type === 'date' ? parseDate(value, datePattern).getTime() : Number(value);
+  };
+  if (type !== 'char') return (one, other) => sign * (sizeOf(one) - sizeOf(other));
+  return (one, other) => sign * (one.values[name] ?? '').localeCompare(other.values[name] ?? '');
+}
+
+export const conversations: Conversation[] = [
+  {
+    path: 'WEBQXTRIARequestHandlerServlet',
+    action: 'XML_DATA_HDR_LIST',
+    answer: ofObject((object, { suite, session, get }) => {
+      if (get('ADV_QRY').trim())
+        return errorAnswer({
+          id: 'QUERY',
+          message: 'Advanced queries are not known here.',
+          description: get('ADV_QRY'),
+        });
+      const search = get('SEARCH_PARAM').trim();
+      const { columns } = object.forms[0]!;
+      /** The row as the user reads it. */
+      const shown = (head: RowValues) =>
+        Object.fromEntries(columns.map(({ name, options }) => [name, options?.[head[name] ?? ''] ?? head[name] ?? '']));
+      const heads = recordsOf(suite.company, object.name)
+        .filter((record) => object.shows?.(headOf(record), session.user) !== false)
+        .filter((record) => !search || matches(shown(headOf(record)), search))
+        .map((record) => record[0]!)
+        .reverse();
+      const sorted = columns.find(({ name }) => name === get('SORT_COL'));
+      if (sorted) heads.sort(orderBy(sorted, get('SORT_ORDER')));
+      const first = Number(get('CURR_ROW_NUM') || 1);
+      const last = Number(get('UPTO_ROW_NUM') || heads.length);
+      return writeFeedRows(heads.slice(first - 1, last).map((head, index) => ({ ...head, domId: first + index })));
+    }),
+  },
+  { path: 'WEBQXTRIARequestHandlerServlet', action: 'SEARCH_HISTORY', answer: () => 'Success' },
+];

@@ -1,0 +1,89 @@
+import { mdiCheckBold, mdiFlash, mdiPencil, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
+import { xmlElement } from '../../src/base/index.ts';
+import { writeMenu, writeMenuInfo, type MenuEntry } from '../../src/contract/index.ts';
+import { findObject, rightsOf, type Company, type User } from '../company/index.ts';
+import type { Conversation, Reply } from '../suite.ts';
+import { initials } from './welcome.ts';
+
+/** Folders of each application with what stands in them: objects by name, or entries of their own. */
+const folders: Record<string, Record<string, (string | Partial<MenuEntry>)[]>> = {
+  SFA: {
+    Sales: ['sales_order', 'customer', 'visit', { objName: 'sales_order', title: 'New Sales Order', openKind: 'A' }],
+    Goods: [
+      'item',
+      'stock_move',
+      'price_revision',
+      {
+        objName: 'stock_move',
+        title: 'Stock-taking',
+        freezOption: 'true',
+        freezMessage: 'Stock-taking begins at the end of the quarter.',
+      },
+    ],
+  },
+  ESS: {
+    'My work': ['leave_request', { objName: 'leave_request', title: 'Ask for Leave', openKind: 'A', adhocFlag: 'Y' }],
+  },
+};
+
+function menuOf(company: Company, user: User, application: string): Partial<MenuEntry>[] {
+  return Object.entries(folders[application] ?? {}).flatMap(([title, kept], folder) => {
+    const idOf = (place: number) => `${application}.${folder + 1}.${place}.0.0.0`;
+    const entries = kept.flatMap((known, index): Partial<MenuEntry>[] => {
+      const entry = typeof known === 'string' ? { objName: known } : known;
+      const object = findObject(company, entry.objName!);
+      if (!object || !rightsOf(object, user)) return [];
+      const id = idOf(index + 1);
+      return [{ title: object.title, objType: object.type, imageFileName: `${object.name}.png`, ...entry, id }];
+    });
+    return entries.length ? [{ id: idOf(0), title, menuType: 'FOLDER', imageFileName: 'folder.png' }, ...entries] : [];
+  });
+}
+
+/** Words of a picture's name: "sales_order.png" shows as "SO". */
+const picture = (name: string) => {
+  const words = name.replace(/\.\w+$/, '').split(/[^a-z\d]+/i).filter(Boolean); // prettier-ignore
+  return initials(words.map((word) => word.charAt(0).toUpperCase()).join(''), false);
+};
+/** Faces of the buttons under a summary, by their titles. */
+const buttonFaces: Record<string, string> = {
+  New: mdiPlus,
+  Edit: mdiPencil,
+  Confirm: mdiCheckBold,
+  Delete: mdiTrashCanOutline,
+};
+function buttonPicture({ path }: { path: string }): Reply {
+  const face = xmlElement('path', { fill: '#1a63d6', d: buttonFaces[/_(\w+)/.exec(path)?.[1] ?? ''] ?? mdiFlash });
+  const body = xmlElement('svg', { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 24 24' }, { xml: face });
+  return { type: 'image/svg+xml', body };
+}
+
+const pictureOf = ({ path }: { path: string }) => picture(path.slice(path.lastIndexOf('/') + 1));
+
+export const conversations: Conversation[] = [
+  {
+    path: 'RIAWizardHandlerServlet',
+    action: 'EXPLORER',
+    answer: ({ suite, session, get }) => writeMenu(menuOf(suite.company, session.user, get('APPL_NAME'))),
+  },
+  {
+    path: 'WEBQXTRIARequestHandlerServlet',
+    action: 'OBJ_QXT2MENU_DETAILS',
+    answer({ suite, session, get }) {
+      const object = findObject(suite.company, get('OBJ_NAME'));
+      if (!object || !rightsOf(object, session.user)) return '';
+      const { name, title, type } = object;
+      const iconPath = `images/menuImages/mob/${name}.png`;
+      return writeMenuInfo({
+        menuPath: object.application,
+        iconPath,
+        description: title,
+        objName: name,
+        objType: type,
+      });
+    },
+  },
+  { path: 'images/menuImages/mob/', open: true, answer: pictureOf },
+  { path: 'webqxt/images/Summary/', open: true, answer: buttonPicture },
+  { path: 'CustomMenuImageServlet', open: true, answer: ({ get }) => picture(get('fldValue')) },
+];

@@ -1,0 +1,226 @@
+import { escapeXml, xmlElement } from '../../src/base/index.ts';
+import {
+  errorAnswer,
+  noSummary,
+  writeItemChangeFields,
+  writeLayoutElement,
+  writeObjectDetails,
+  writeOptions,
+  writePophelpInfo,
+  type TransactionRow,
+} from '../../src/contract/index.ts';
+import {
+  findObject,
+  findRecord,
+  may,
+  rightsOf,
+  rowsOf,
+  type Column,
+  type Form,
+  type SuiteObject,
+  type User,
+} from '../company/index.ts';
+import type { Call, Conversation, Reply, Session } from '../suite.ts';
+
+type ObjectCall = Call & { session: Session };
+
+/** Answers for an object that the user may see. */
+export const ofObject =
+  (answer: (object: SuiteObject, call: ObjectCall) => Reply) =>
+  (call: ObjectCall): Reply => {
+    const object = findObject(call.suite.company, call.get('OBJ_NAME'));
+    if (object && rightsOf(object, call.session.user)) return answer(object, call);
+    const description = `${call.session.user.name} has no right to ${object?.title ?? call.get('OBJ_NAME')}.`;
+    return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description });
+  };
+
+function describe(object: SuiteObject, user: User): string {
+  const { name, title, forms, actions = [], links, messages, states } = object;
+  return writeObjectDetails({
+    object: {
+      objName: name,
+      title,
+      rights: rightsOf(object, user),
+      keyFields: forms[0]!.key.join(','),
+      displayMode: 'L',
+      loadAtOpen: 'Y',
+      ...states,
+    },
+    forms: forms.map((form, index) => ({
+      ...form,
+      no: String(index + 1),
+      objName: name,
+      formName: form.title,
+      tranIdCol: form.key.join(':'),
+    })),
+    actions: actions
+      .filter(({ id = '' }) => may(object, user, id))
+      .map((action, index) => ({
+        enabled: 'Y',
+        placement: '1',
+        pageContext: '1',
+        actionId: String(index + 1),
+        ...action,
+      })),
+    links,
+    messages,
+  });
+}
+
+function writeColumn(column: Column): string {
+  const { name, label, edit, format, textCase, group, options, type, precision = 0, limit } = column;
+  return [
+    writeLayoutElement('TextObject', { name: `${name}_t`, text: label && `${label}:` }),
+    writeLayoutElement('ColumnObject', {
+      name,
+      editStyle: edit,
+      format,
+      visible: column.hidden ? '0' : '1',
+      required: column.required ? 'Yes' : '',
+      protect: column.fixed ? '32766' : '',
+      textCase,
+      limit: limit ? String(limit) : '',
+      groupBox: group,
+    }),
+    writeLayoutElement('table_column', {
+      name,
+      type,
+      precision: String(precision),
+      values: options && writeOptions(options),
+    }),
+  ].join('');
+}
+
+const writeLayout = ({ columns, groups = {} }: Pick<Form, 'columns' | 'groups'>): string =>
+  [
+    ...Object.entries(groups).map(([name, title]) => writeLayoutElement('GroupBox', { name, title })),
+    ...columns.map(writeColumn),
+  ].join('');
+
+const taxLines: Column[] = [
+  { name: 'tax_code', label: 'Tax', fixed: true },
+  { name: 'tax_descr', label: 'Description', fixed: true },
+  { name: 'tax_perc', label: 'Percent', type: 'decimal', precision: 2 },
+  { name: 'tax_amt', label: 'Amount', type: 'decimal', precision: 2, fixed: true },
+];
+
+/** How a summary shows a column, and what it does for each row of a form: an XSL says it, or the server does it. */
+interface SummaryHand {
+  value(column: Column, row?: TransactionRow): string;
+  eachRow(formNo: number, content: (row?: TransactionRow) => string): string;
+}
+
+const textOf = ({ options }: Column, value = '') => escapeXml(options?.[value] ?? value);
+
+const xslHand: SummaryHand = {
+  value({ name, options = {} }) {
+    const plain = `<xsl:value-of select="${name}"/>`;
+    const texts = Object.entries(options).map(([code, text]) =>
+      xmlElement('xsl:when', { test: `${name}='${code}'` }, { xml: escapeXml(text) }),
+    );
+    return texts.length ? `<xsl:choose>${texts.join('')}<xsl:otherwise>${plain}</xsl:otherwise></xsl:choose>` : plain;
+  },
+  eachRow: (formNo, content) => `<xsl:for-each select="//Detail${formNo}">${content()}</xsl:for-each>`,
+};
+
+const serverHand = (rows: TransactionRow[]): SummaryHand => ({
+  value: (column, row) => textOf(column, row?.values[column.name]),
+  eachRow: (formNo, content) => rowsOf(rows, formNo).map(content).join(''),
+});
+
+function drawSummary({ forms }: SuiteObject, { value, eachRow }: SummaryHand): string {
+  const drawn = forms.map(({ title, scrFlag, columns }, index) => {
+    const shown = columns.filter(({ hidden }) => !hidden);
+    const cells = (row?: TransactionRow) => shown.map((column) => `<td>${value(column, row)}</td>`).join('');
+    const lines = (row?: TransactionRow) =>
+      shown.map((column) => `<tr><th>${escapeXml(column.label)}</th><td>${value(column, row)}</td></tr>`).join('');
+    const heads = shown.map(({ label }) => `<th>${escapeXml(label)}</th>`).join('');
+    const table =
+      scrFlag === 'F'
+        ? eachRow(index + 1, lines)
+        : `<tr>${heads}</tr>${eachRow(index + 1, (row) => `<tr>${cells(row)}</tr>`)}`;
+    return `<h3>${escapeXml(title)}</h3><table>${table}</table>`;
+  });
+  return `<div class="summary">${drawn.join('')}</div>`;
+}
+
+const writeXsl = (object: SuiteObject): string =>
+  '<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform"><xsl:output method="html"/>' +
+  `<xsl:template match="/">${drawSummary(object, xslHand)}</xsl:template></xsl:stylesheet>`;
+
+const wizard = 'RIAWizardHandlerServlet';
+
+export const conversations: Conversation[] = [
+  {
+    path: 'WEBQXTRIARequestHandlerServlet',
+    action: 'OBJ_DETAILS',
+    answer: ofObject((object, { session }) => describe(object, session.user)),
+  },
+  {
+    path: wizard,
+    action: 'OBJ_FORMS_DET_N_BUTTON_INFO',
+    answer: ofObject((object, { session }) => describe(object, session.user)),
+  },
+  {
+    path: wizard,
+    action: 'OBJ_METADATA',
+    answer(call) {
+      if (call.get('OBJ_NAME') === 'taxtran') return writeLayout({ columns: taxLines });
+      return ofObject(({ forms }) => {
+        const form = forms[Number(call.get('FORM_NO')) - 1];
+        return form ? writeLayout(form) : 'false';
+      })(call);
+    },
+  },
+  // Lookups that every object shares: none of this company's.
+  { path: wizard, action: 'OBJ_POPHELPINFO_ALL_X', answer: () => writePophelpInfo([]) },
+  {
+    path: wizard,
+    action: 'OBJ_POPHELPINFO_ALL',
+    answer: ofObject(({ forms, offline }, { suite }) => {
+      const looked = forms.flatMap(({ columns }) => columns).filter(({ lookup }) => lookup);
+      return writePophelpInfo(
+        looked.map(({ name, lookup }) => ({
+          fieldName: name,
+          modName: 'W',
+          msgTitle: findObject(suite.company, lookup!)?.title,
+          // The lookup runs from the typed text.
+          sqlStr: '?',
+          autoMinLen: '1',
+          defaultCol: '1',
+          // What is worked on without a network finds its values on the device.
+          dataModelName: offline ? lookup : '',
+          multiOpt: '0',
+        })),
+      );
+    }),
+  },
+  {
+    path: wizard,
+    action: 'OBJ_ITEMCHANGE_DET',
+    answer: ofObject(({ forms }) =>
+      writeItemChangeFields(
+        forms.flatMap(({ columns }, index) =>
+          columns
+            .filter(({ recomputes }) => recomputes)
+            .map(({ name }) => ({ formNo: String(index + 1), fieldName: name })),
+        ),
+      ),
+    ),
+  },
+  {
+    path: wizard,
+    action: 'OBJ_SUMMARY_XSL',
+    answer: ofObject((object) => (object.summary === 'xsl' ? writeXsl(object) : object.summary ? '' : noSummary)),
+  },
+  {
+    path: 'SummaryServlet',
+    action: 'GET_SUMMARY_XML',
+    answer: ofObject((object, { suite, get }) => {
+      const record = findRecord(suite.company, object.name, get('PK_VALUES').replace(/:$/, ''));
+      return record && object.summary ? drawSummary(object, serverHand(record)) : noSummary;
+    }),
+  },
+  // Scope data of an object; this company's objects need none.
+  { path: 'webqxt/js/', answer: () => ({ type: 'text/javascript', body: '' }) },
+];

@@ -1,0 +1,37 @@
+import { errorAnswer, writePophelpAnswer, writeWeighingSettings } from '../../src/contract/index.ts';
+import { findObject, headOf, lookUp, recordsOf } from '../company/index.ts';
+import type { Call, Conversation } from '../suite.ts';
+
+const wizard = 'RIAWizardHandlerServlet';
+
+/** Records for a field of an object; the auto-search sends the typed text under the field's name. */
+function answerLookup({ suite: { company }, get }: Call): string {
+  const fieldName = get('FIELD_NAME');
+  return writePophelpAnswer({ rows: lookUp(company, get('OBJ_NAME'), fieldName, get(fieldName.toUpperCase())) });
+}
+
+export const conversations: Conversation[] = [
+  { path: wizard, action: 'AUTO_SEARCH_POPHELP', answer: answerLookup },
+  { path: wizard, action: 'OBJ_POPHELP', answer: answerLookup },
+  { path: 'WebQXTRequestHandlerServlet', action: 'OBJ_POPHELP', answer: answerLookup },
+  {
+    path: 'ScanLookupServlet',
+    answer({ suite: { company }, get }) {
+      if (!findObject(company, get('TABLE'))) return errorAnswer({ id: 'SCAN', message: 'This cannot be looked up.' });
+      const records = recordsOf(company, get('TABLE')).map(headOf);
+      return records.find((values) => values[get('FIELD')] === get('VALUE'))?.[get('RETFIELD')] ?? '';
+    },
+  },
+  {
+    path: wizard,
+    action: 'GET_WEIGH_METADATA',
+    answer: () => writeWeighingSettings({ dataUrl: '/tarvex/WeighingMachine', separator: ';', label: 'Net weight' }),
+  },
+  {
+    // Stands in for a machine of its own: it knows no sessions. M2 has lost its line.
+    path: 'WeighingMachine',
+    open: true,
+    answer: ({ get }) => (get('MC_CODE') === 'M2' ? 'TELNET_MESSAGE: the line is dead' : 'NET=12.350;UNIT=kg'),
+  },
+  { path: wizard, action: 'UPLOAD_DOCUMENT', answer: ({ files }) => files.map(({ name }) => name).join() },
+];

@@ -1,0 +1,58 @@
+import { parseXml } from '../base/index.ts';
+import { attributeRecord } from './records.ts';
+
+/**
+ * Data models are files with rows that the device keeps. `RIADataSyncServlet` tells of them:
+ *
+ * `ACTION` "DOWNLOAD_DATAMODELS" answers paths on the server, comma-separated, those for a browser, "~#" and those for
+ * a phone. With a `DATA_MODEL_NAME` it is the file of that one, cut to `SCOPE_PARAMS`; without, all of `APPL_NAME`.
+ *
+ * `ACTION` "DATAMODEL_LOG" answers `<Root><Detail dataModelName="customers" …/></Root>`, "~@!~" and the comma-separated
+ * names of the objects that the user may work on offline.
+ *
+ * `ACTION` "UPDATE_DIRTY_DATAMODEL" tells the suite that an object has changed; its answer says nothing.
+ */
+export interface DataModelPaths {
+  browser: string[];
+  phone: string[];
+}
+export const writeDataModelPaths = ({ browser, phone }: DataModelPaths): string => `${browser}~#${phone}`;
+export function readDataModelPaths(text: string): DataModelPaths {
+  const [browser = [], phone = []] = text.split('~#').map((part) => part.split(',').map((path) => path.trim()).filter(Boolean)); // prettier-ignore
+  // An answer without the second part tells of no files at all.
+  return phone.length ? { browser, phone } : { browser: [], phone: [] };
+}
+
+const blankDetails = {
+  dataModelName: '',
+  /** "JSON" or "XML". */
+  format: 'JSON',
+  scopeValue: '',
+  lastDownload: '',
+  validDays: '',
+  /** In the application's date format; empty for a data model that stays valid. */
+  expiraryDate: '',
+  isCritical: '',
+};
+export type DataModelDetails = typeof blankDetails;
+export const DataModelDetails = attributeRecord('Detail', blankDetails);
+
+export interface DataModelLog {
+  /** The log as it is kept. */
+  xml: string;
+  offlineObjects: string;
+}
+export const writeDataModelLog = (details: Partial<DataModelDetails>[], offlineObjects: string[]): string =>
+  `<Root>${details.map((entry) => DataModelDetails.write(entry)).join('')}</Root>~@!~${offlineObjects}`;
+export function readDataModelLog(text: string): DataModelLog | null {
+  const [xml = '', offlineObjects] = text.split('~@!~');
+  return offlineObjects === undefined ? null : { xml, offlineObjects: offlineObjects.trim() };
+}
+export const readDataModelDetails = (xml: string): DataModelDetails[] => DataModelDetails.readAll(parseXml(xml));
+
+/**
+ * File of a data model, without its ending: the name and the scope it was cut to, "customers~SITE=S001". A "/" is
+ * written as "~", so that it stays one file.
+ */
+export const dataModelFile = (name: string, scope = ''): string =>
+  [name, scope].filter(Boolean).join('~').replaceAll('/', '~');

@@ -1,0 +1,65 @@
+import { readTransaction, type TransactionAnswer } from './rows.ts';
+
+/**
+ * The talk of an open editor: POSTs to `RIAWizardHandlerServlet`, parameters in the body, each with `OBJ_NAME`,
+ * `FORM_NO`, `EDITOR_ID` and `ACTION`. The server keeps one transaction for each editor id, from the first call to the
+ * finish. Every answer but those told otherwise is a transaction (`rows.ts`) and holds each form it tells of whole.
+ *
+ * | ACTION | beside the common parameters | answers |
+ * | --- | --- | --- |
+ * | FIRST_CALL | `EDIT_FLAG` (A, E, V), `PKVLAUE` (key values, each followed by ":") | the form: one new row, or the record's |
+ * | next, previous | the fields of the form that is left; `FORM_NO` is the form wanted | the wanted form |
+ * | GET_DETAIL_FORM_DATA | `PK_COL_VAL`: key of the row above, for a sub-form | the form's rows |
+ * | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` | the new row; DESELECT takes it out again |
+ * | ONCLICK | `DETAIL_XML` with the row | that row |
+ * | ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that follow |
+ * | VALIDATE | `DETAIL_XML` with the row | the form with the row taken in |
+ * | DESELECT | `DETAIL_XML` with the row | the form without the row |
+ * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | "Success"; the editor goes on from these forms |
+ * | finish | the fields of the current form | the saved transaction with its key in `prv_tran_id` |
+ *
+ * "The fields of a form" are `writeFieldParameters` of its rows. What the server refuses it answers with `Errors` that
+ * name the column; the editor stays open and can be finished again. In mode "V" nothing is taken in. An item change may lock and rename sub-forms by the columns `protect_subform` ("3,4") and
+ * `chg_subFormName` ("3:Samples,4:Feedback") of the parent row.
+ *
+ * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
+ * `FIELD_NAME`); the answer is that of ITEM_CHANGE.
+ */
+export interface FinishAnswer extends TransactionAnswer {
+  /** The saved data, which the summary is made from. */
+  dataXml: string;
+}
+
+/** Some servers put the data among others: the fourth "~" part of the third "~#~" part. */
+export function readFinishAnswer(text: string): FinishAnswer {
+  const parts = text.split('~#~');
+  // The data may hold a "~" itself: one part stands behind it.
+  const dataXml = parts.length > 2 ? parts[2]!.split('~').slice(3, -1).join('~') : text;
+  return { ...readTransaction(dataXml), dataXml };
+}
+
+/**
+ * Summary of a saved transaction. `RIAWizardHandlerServlet?ACTION=OBJ_SUMMARY_XSL` gives the object's XSL, which turns
+ * the data of the finish into HTML; the empty text when the server draws the summary itself; `noSummary` when there is
+ * none. `SummaryServlet?ACTION=GET_SUMMARY_XML` with `PK_VALUES`, `OBJ_NAME` and `SUM_RESPONSE` answers the HTML, or
+ * `noSummary`.
+ */
+export const noSummary = '<Root></Root>';
+
+/**
+ * Service handlers. `WebQXTServiceHandlerServlet2` with `REF_ID` (key values), `ACTION_ID` and `SERVICE_CODE` runs an
+ * action on saved records and tells which column of their feed rows changed: "Success~SEP~CONFIRM_COL~SEP~Y".
+ *
+ * `WebQXTRequestHandlerServlet` serves an open editor: `ACTION=USER_ACTION` with `SERVICE_HANDLER`, `METHOD_NAME` and
+ * `CHG_STR` answers rows to choose from; `USER_ACTION_SET_DATA` with the chosen ones in `CHG_STR` answers the current
+ * form with them taken in, or "false" when nothing changed.
+ */
+export interface StatusChange {
+  column: string;
+  value: string;
+}
+export const writeStatusChange = ({ column, value }: StatusChange): string => `Success~SEP~${column}~SEP~${value}`;
+export function readStatusChange(text: string): StatusChange {
+  const [, column = '', value = ''] = text.split('~SEP~');
+  return { column: column.trim(), value: value.trim() };
+}

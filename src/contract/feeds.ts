@@ -1,0 +1,23 @@
+import { readTransaction, writeTransaction, type TransactionRow } from './rows.ts';
+
+/**
+ * Rows of a feed: `WEBQXTRIARequestHandlerServlet?ACTION=XML_DATA_HDR_LIST` with `OBJ_NAME`, `ADV_QRY`, `ARG_NAMES`,
+ * `ARG_TYPES`, `ARG_VALUES`, `SEARCH_PARAM`, `CURR_ROW_NUM` and `UPTO_ROW_NUM`. Settled:
+ *
+ * - The rows are those of the object's main form, newest first, as `rows.ts` tells; `domID` counts through the whole
+ *   feed, so row 21 is the first of the second page of 20. Each row says by `pkNames` which columns make its key.
+ * - Without row numbers every match comes in one answer, which is what a search asks for. A page shorter than was
+ *   asked for is the last; behind the last one comes an empty page.
+ * - `SEARCH_PARAM` matches any column of the row, in any letter case; several words must all be found.
+ * - `SORT_COL` and `SORT_ORDER` ("ASC", "DESC") sort before the page is cut out, for a feed that is not loaded whole.
+ */
+export const writeFeedRows = (rows: TransactionRow[]): string => writeTransaction({ rows });
+
+/** Rows without a number are no rows of a feed. */
+export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
+  readTransaction(text).rows.filter((row) => row.formNo === formNo && row.domId > 0);
+
+/**
+ * `ACTION=SEARCH_HISTORY` with `OBJ_NAME`, `SEARCH_STRING` and `SEARCH_CONTEXT` keeps what was searched for; the answer
+ * is the text "Success".
+ */

@@ -1,0 +1,100 @@
+import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+import { attributeRecord } from './records.ts';
+
+/**
+ * The explorer's menu: `RIAWizardHandlerServlet?ACTION=EXPLORER&APPL_NAME=SFA&IS_MOBILE=true`. Settled: one flat list
+ * in the order in which entries show, holding what the user may open in that application.
+ *
+ *   <Root><MenuEntry id="SFA.1.0.0.0.0" title="Sales" menuType="FOLDER"/>
+ *     <MenuEntry id="SFA.1.1.0.0.0" title="Sales Orders" objName="sales_order" objType="T" imageFileName="order.png"/>
+ *   </Root>
+ */
+const blankEntry = {
+  /** Root and five levels, "SFA.1.2.0.0.0", for entries of the explorer; "ID001~" and a number for others. */
+  id: '',
+  objName: '',
+  /** Letter that chooses the screen, in any letter case. */
+  objType: '',
+  title: '',
+  /** Written by the dispatcher. */
+  isOfflineEnabled: 'false',
+  /** Mode that a wizard opens in. */
+  editMode: 'A',
+  /** A further value for the wizard that it opens. */
+  linkValue: '',
+  clientImgPath: '',
+  imageFileName: '',
+  /** "FOLDER" for a folder. */
+  menuType: '',
+  /** "A": opens the object for adding, where the user's rights allow it. */
+  openKind: '',
+  /** "Y": access was granted for a while. */
+  adhocFlag: '',
+  /** "true": chosen, the entry only shows its message. */
+  freezOption: '',
+  freezMessage: '',
+  lineNo: '',
+};
+/** An entry on its way from a menu to the screen that it opens. */
+export type MenuEntry = typeof blankEntry;
+export const MenuEntry = attributeRecord('MenuEntry', blankEntry);
+
+/** The menu as a tree. */
+export interface MenuTree {
+  /** Every entry by its id, in the order of the menu. */
+  entries: Map<string, MenuEntry>;
+  roots: MenuEntry[];
+  children: Map<string, MenuEntry[]>;
+}
+
+/** Id of the entry above: the deepest level becomes 0. Null for an entry that stands under the root. */
+export function getParentMenuId(id: string): string | null {
+  const levels = id.split('.');
+  let deepest = levels.length - 1;
+  while (deepest > 1 && Number(levels[deepest]) === 0) deepest--;
+  if (deepest <= 1) return null;
+  levels[deepest] = '0';
+  return levels.join('.');
+}
+
+export const writeMenu = (entries: Partial<MenuEntry>[]): string =>
+  `<Root>${entries.map((entry) => MenuEntry.write(entry)).join('')}</Root>`;
+
+/** Throws when the text is no XML. */
+export function readMenu(text: string): MenuTree {
+  const tree: MenuTree = { entries: new Map(), roots: [], children: new Map() };
+  for (const entry of MenuEntry.readAll(parseXml(text))) {
+    tree.entries.set(entry.id, entry);
+    const parent = getParentMenuId(entry.id);
+    if (parent === null) tree.roots.push(entry);
+    else if (tree.children.has(parent)) tree.children.get(parent)!.push(entry);
+    else tree.children.set(parent, [entry]);
+  }
+  return tree;
+}
+
+/** `WEBQXTRIARequestHandlerServlet?ACTION=OBJ_QXT2MENU_DETAILS&OBJ_NAME=…`: what the menus say of one object. */
+export interface ObjMenuInfo {
+  menuPath: string;
+  iconPath: string;
+  description: string;
+  objName: string;
+  objType: string;
+}
+
+export const writeMenuInfo = ({ menuPath, iconPath, description, objType }: ObjMenuInfo): string => {
+  const texts = Object.entries({ menuPath, descr: description, iconPath, objType });
+  return `<Root><detail>${texts.map(([name, text]) => xmlElement(name, {}, text)).join('')}</detail></Root>`;
+};
+
+export function readMenuInfo(text: string, objName: string): ObjMenuInfo {
+  const detail = parseXml(text).getElementsByTagName('detail')[0];
+  const told = (name: string) => (detail ? getValueByTagName(detail, name) : '');
+  return {
+    menuPath: told('menuPath'),
+    iconPath: told('iconPath'),
+    description: told('descr'),
+    objName,
+    objType: told('objType'),
+  };
+}

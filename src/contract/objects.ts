@@ -1,0 +1,376 @@
+import { messageOf, parseXml, plainAlert, xmlElement } from '../base/index.ts';
+import { PophelpMetadata } from './pophelp.ts';
+import { attributeRecord } from './records.ts';
+
+/**
+ * What the server tells of an object.
+ *
+ * `WEBQXTRIARequestHandlerServlet?ACTION=OBJ_DETAILS` (asked by feeds and menus) and
+ * `RIAWizardHandlerServlet?ACTION=OBJ_FORMS_DET_N_BUTTON_INFO` (asked by editors) answer the same document:
+ *
+ *   <Root><ObjDetails objName="sales_order" rights="AEV" startForm="1" keyFields="order_no" loadAtOpen="Y">
+ *     <Form no="1" title="Order" scrFlag="F" …><TranIdCols>order_no</TranIdCols></Form>
+ *     <Form no="2" title="Lines" scrFlag="T" …/>
+ *     <ActionInfo id="C" title="Confirm" objContext="1" actionType="U" serviceHandler="2" …/>
+ *     <LinkActionInfo title="Customer" targetObj="customer" lilnkType="1" formNo="1" …/>
+ *     <Message id="NOEDITC">A confirmed order stays as it is.</Message>
+ *   </ObjDetails></Root>
+ *
+ * Buttons are the actions and links of their form; those of the form behind the last one stand on the summary.
+ */
+const blankObject = {
+  objName: '',
+  title: '',
+  /** Letters of what the user may do: A add, E edit, V view, D delete, "*" everything. */
+  rights: '',
+  startForm: '1',
+  /** Where a wizard starts that was opened from outside. */
+  alternativeStartForm: '',
+  /** Comma-separated names of the object's key columns. */
+  keyFields: '',
+  /** "L" list, "T" table, "D" detail. */
+  displayMode: '',
+  /** "Y": the feed asks for its rows at once, else the user searches first. */
+  loadAtOpen: '',
+  /** Columns of the feed, and the values they take, when a row is confirmed, cancelled or closed. */
+  confirmCol: '',
+  confirmVal: '',
+  cancelCol: '',
+  cancelVal: '',
+  closeCol: '',
+  closeVal: '',
+  /** Days that may be entered ahead without a network; empty for no limit. */
+  daySpan: '',
+  /** Shown after a save that leads to a page of its own. */
+  successMessage: '',
+};
+export type ObjectRecord = typeof blankObject;
+const ObjectRecord = attributeRecord('ObjDetails', blankObject);
+
+const blankForm = {
+  no: '',
+  objName: '',
+  title: '',
+  /** "F" free form, "T" table, "C" cards. */
+  scrFlag: 'F',
+  /**
+   * "SP" for a sub-form. For a parent of sub-forms a range "a:MP:b": a + 1 is the parent, a + 2 to b - 1 are its
+   * sub-forms, b is the next main form.
+   */
+  formType: '',
+  /** Template of a row's title. */
+  dispMetadata: '',
+  /** Columns of the row above that the rows of a sub-form hang on, joined by ":". */
+  parentKeyCol: '',
+  scanMetadata: '',
+  assistedMode: '',
+  /** Comma-separated request parameters that tell the answers kept for this form apart. */
+  storageKeyMetadata: '',
+  selectionMode: '',
+  defaultView: '',
+  useCommonDefData: '',
+  duplicateAdd: '',
+  thumbObj: '',
+  thumbImageCol: '',
+  thumbAltCol: '',
+  formName: '',
+  formIcon: '',
+  /** Comma-separated items of ":"-joined columns, shown above the form. A column may stand as "Label{column}". */
+  keyInfo: '',
+  formViewOpts: '',
+};
+type FormAttributes = typeof blankForm;
+const FormAttributes = attributeRecord('Form', blankForm);
+export interface ObjFormDetails extends FormAttributes {
+  /** Columns of the form's key, joined by ":"; empty leaves it to the layout. */
+  tranIdCol: string;
+}
+
+const blankAction = {
+  /** Key letter: "A", "E", "N" standard, "K" and "V" open a row, "X", "T", "B" downloads. */
+  id: '',
+  /** Column that the action stands at; empty for an action of the whole form. */
+  columnName: '',
+  enabled: '',
+  title: '',
+  interactive: '',
+  image: '',
+  /** "S" standard, "U" defined for the object. */
+  actionType: '',
+  /** Number of the form. */
+  objContext: '',
+  /** "1" download, "2" and "3" calls, "6", "a" with an argument. */
+  serviceHandler: '',
+  placement: '',
+  cmpType: '',
+  cmpName: '',
+  metName: '',
+  argVal: '',
+  serviceCodeCData: '',
+  showInSidePanel: '',
+  multiRowOpt: '',
+  defNoData: '',
+  pageContext: '',
+  displayMode: '',
+  showConfirm: '',
+  lineNo: '',
+  actionArg: '',
+  recordSpecific: '',
+  actionId: '',
+  /** Place among the swipe buttons of a row: below 0 on one side, above 0 on the other. */
+  swipePosition: '',
+};
+export type ActionInfoBean = typeof blankAction;
+export const ActionInfoBean = attributeRecord('ActionInfo', blankAction);
+
+const blankLink = {
+  targetObj: '',
+  formNo: '',
+  title: '',
+  linkUri: '',
+  /** "1" view, "2" edit, "3" report, "4" add, "6" process; others are the object's own. */
+  lilnkType: '',
+  linkArg: '',
+  linkForm: '',
+  linkUpdtFlag: '',
+  linkRightChar: '',
+  imageUrlNode: '',
+  showInSidePanel: '',
+  showConfirm: '',
+  displayMode: '',
+  lineNo: '',
+  recordSpecific: '',
+  linkID: '',
+  /** "Y": runs as soon as the links are drawn. */
+  autoInvoke: '',
+};
+export type LinkActionInfoBean = typeof blankLink;
+export const LinkActionInfoBean = attributeRecord('LinkActionInfo', blankLink);
+
+export interface ObjectAnswer {
+  object: ObjectRecord;
+  forms: ObjFormDetails[];
+  actions: ActionInfoBean[];
+  links: LinkActionInfoBean[];
+  /** By message id: "NOEDITC", "NOEDITX" and "NOEDITL" say why a confirmed, cancelled or closed row stays as it is. */
+  messages: Map<string, string>;
+}
+
+export interface ObjectWriting {
+  object: Partial<ObjectRecord>;
+  forms: Partial<ObjFormDetails>[];
+  actions?: Partial<ActionInfoBean>[];
+  links?: Partial<LinkActionInfoBean>[];
+  messages?: Record<string, string>;
+}
+
+export function writeObjectDetails({ object, forms, actions = [], links = [], messages = {} }: ObjectWriting): string {
+  const content = [
+    ...forms.map((form) => FormAttributes.write(form, xmlElement('TranIdCols', {}, form.tranIdCol))),
+    ...actions.map((action) => ActionInfoBean.write(action)),
+    ...links.map((link) => LinkActionInfoBean.write(link)),
+    ...Object.entries(messages).map(([id, text]) => xmlElement('Message', { id }, text)),
+  ];
+  return `<Root>${ObjectRecord.write(object, content.join(''))}</Root>`;
+}
+
+/** Throws when the text is no such document. */
+export function readObjectDetails(text: string): ObjectAnswer {
+  const root = parseXml(text);
+  const [object] = ObjectRecord.readAll(root);
+  if (!object) throw new Error('no ObjDetails');
+  const forms = [...root.getElementsByTagName('Form')].map((form) => ({
+    ...FormAttributes.read(form),
+    tranIdCol: form.getElementsByTagName('TranIdCols')[0]?.textContent?.trim() ?? '',
+  }));
+  const messages = [...root.getElementsByTagName('Message')].map((message): [string, string] => [
+    message.getAttribute('id') ?? '',
+    message.textContent ?? '',
+  ]);
+  return {
+    object,
+    forms,
+    actions: ActionInfoBean.readAll(root),
+    links: LinkActionInfoBean.readAll(root),
+    messages: new Map(messages),
+  };
+}
+
+/** `RIAWizardHandlerServlet?ACTION=OBJ_POPHELPINFO_ALL` and `…_ALL_X`: the lookups of an object, and those of all. */
+export const writePophelpInfo = (definitions: Partial<PophelpMetadata>[]): string =>
+  `<Root>${definitions.map(PophelpMetadata.write).join('')}</Root>`;
+export const readPophelpInfo = (text: string): PophelpMetadata[] =>
+  [...parseXml(text).getElementsByTagName('POPUP')].map(PophelpMetadata.read);
+
+/** `RIAWizardHandlerServlet?ACTION=OBJ_ITEMCHANGE_DET`: the fields whose change the server wants to hear at once. */
+const ItemChangeField = attributeRecord('ItemChange', { formNo: '', fieldName: '' });
+export type ItemChangeField = ReturnType<typeof ItemChangeField.of>;
+export const writeItemChangeFields = (fields: ItemChangeField[]): string =>
+  `<Root>${fields.map((field) => ItemChangeField.write(field)).join('')}</Root>`;
+export const readItemChangeFields = (text: string): ItemChangeField[] => ItemChangeField.readAll(parseXml(text));
+
+/**
+ * Layout of a form: `RIAWizardHandlerServlet?ACTION=OBJ_METADATA`. Elements end in "~ELEMSEP~"; each is its kind,
+ * "~OBJSEP~" and a JSON object of texts. Settled: the JSON writes "~" as \u007e, so that no value looks like a
+ * separator; what has nothing to say is left out.
+ *
+ *   TextObject~OBJSEP~{"name":"qty_t","text":"Quantity:"}~ELEMSEP~
+ *   ColumnObject~OBJSEP~{"name":"qty","required":"Yes"}~ELEMSEP~
+ *   table_column~OBJSEP~{"name":"qty","type":"decimal","precision":"2"}~ELEMSEP~
+ *   GroupBox~OBJSEP~{"name":"terms","title":"Terms"}~ELEMSEP~
+ */
+const layoutKinds = {
+  /** A label: the name of its column and "_t". */
+  TextObject: { name: '', text: '' },
+  /** An input, in the order in which the form shows them. */
+  ColumnObject: {
+    name: '',
+    /** What the column is edited with: see `EditStyle`. */
+    editStyle: 'edit',
+    /** "[phone]", "[email]", "[weburl]", or the name of a custom input format. */
+    format: '',
+    /** "1" when it shows. */
+    visible: '1',
+    /** "Yes": must be filled. */
+    required: '',
+    /** "32766": cannot be changed. */
+    protect: '',
+    /** "upper", "lower", or as typed. */
+    textCase: '',
+    /** Most characters it takes; empty for no limit. */
+    limit: '',
+    /** Width in units of the form. */
+    width: '',
+    /** Name of the group box around it. */
+    groupBox: '',
+  },
+  /** What the database knows of a column. */
+  table_column: {
+    name: '',
+    type: 'char',
+    /** Decimals. */
+    precision: '',
+    /** "yes": part of the form's key. */
+    key: '',
+    /** Options: entries joined by "~OPTSEP~", each a code, "~OPTVALSEP~" and its text. */
+    values: '',
+  },
+  GroupBox: { name: '', title: '', /** "N": closed at first. */ open: 'Y' },
+};
+type LayoutKinds = typeof layoutKinds;
+export type LayoutKind = keyof LayoutKinds;
+export type LayoutElement<Kind extends LayoutKind> = LayoutKinds[Kind];
+
+export type DataType = 'char' | 'number' | 'decimal' | 'date' | 'datetime';
+export type EditStyle =
+  'edit' | 'textarea' | 'list' | 'checkbox' | 'date' | 'datetime' | 'multi' | 'rating' | 'location' | 'scan' | 'calc'; // prettier-ignore
+
+export const layoutEnd = '~ELEMSEP~';
+
+export const writeLayoutElement = <Kind extends LayoutKind>(
+  kind: Kind,
+  entries: Partial<LayoutKinds[Kind]>,
+): string => {
+  const told = Object.fromEntries(Object.entries(entries).filter(([, text]) => text));
+  return `${kind}~OBJSEP~${JSON.stringify(told).replaceAll('~', '\\u007e')}${layoutEnd}`;
+};
+
+export const writeOptions = (options: Record<string, string>): string =>
+  Object.entries(options)
+    .map(([code, text]) => `${code}~OPTVALSEP~${text}`)
+    .join('~OPTSEP~');
+
+export function readOptions(values: string): Map<string, string> {
+  const entries = values.split('~OPTSEP~').map((entry): [string, string] => {
+    const [code = '', text = ''] = entry.split('~OPTVALSEP~');
+    return [code, text];
+  });
+  return new Map(values ? entries : []);
+}
+
+/** Elements of a layout by kind, each with the texts it tells. What stands in front of a broken one is kept. */
+export function parseTokenizedString(layout: string): Map<string, Record<string, string>[]> {
+  const kinds = new Map<string, Record<string, string>[]>();
+  try {
+    for (const token of layout.split(layoutEnd)) {
+      if (!token.trim()) continue;
+      const [kind = '', payload = ''] = token.split('~OBJSEP~');
+      const elements = kinds.get(kind.trim()) ?? [];
+      kinds.set(kind.trim(), elements);
+      elements.push(JSON.parse(payload) as Record<string, string>);
+    }
+  } catch (error) {
+    plainAlert(`parseTokenizedString Exception[${messageOf(error)}]`);
+  }
+  return kinds;
+}
+
+/** All that a layout tells of one column. */
+export interface FormField {
+  name: string;
+  /** Empty when the layout has no text for it. */
+  label: string;
+  editStyle: EditStyle;
+  dataType: DataType;
+  precision: number;
+  format: string;
+  visible: boolean;
+  required: boolean;
+  readOnly: boolean;
+  textCase: string;
+  /** Most characters it takes; 0 for no limit. */
+  limit: number;
+  width: number;
+  groupBox: string;
+  /** Code to text, for a list. */
+  options: Map<string, string> | null;
+}
+
+export interface FormLayout {
+  /** In the order in which the form shows them. */
+  fields: FormField[];
+  groupBoxes: LayoutElement<'GroupBox'>[];
+  /** Columns of the form's key. */
+  keyFields: string[];
+}
+
+/** Joins what a layout tells of each input, beside it and of its column. */
+function parseEditStyles(
+  texts: LayoutElement<'TextObject'>[],
+  inputs: LayoutElement<'ColumnObject'>[],
+  columns: LayoutElement<'table_column'>[],
+): FormField[] {
+  const labels = new Map(texts.map(({ name, text }) => [name, text.split(':')[0]!.trim()]));
+  const columnsByName = new Map(columns.map((column) => [column.name, column]));
+  return inputs.map((input) => {
+    const { type, precision, values } = columnsByName.get(input.name) ?? layoutKinds.table_column;
+    return {
+      name: input.name,
+      label: labels.get(`${input.name}_t`) ?? '',
+      editStyle: input.editStyle as EditStyle,
+      dataType: type as DataType,
+      precision: Number(precision),
+      format: input.format,
+      visible: input.visible === '1',
+      required: input.required === 'Yes',
+      readOnly: input.protect === '32766',
+      textCase: input.textCase,
+      limit: Number(input.limit),
+      width: Number(input.width),
+      groupBox: input.groupBox,
+      options: values ? readOptions(values) : null,
+    };
+  });
+}
+
+export function readFormLayout(text: string): FormLayout {
+  const kinds = parseTokenizedString(text);
+  const elements = <Kind extends LayoutKind>(kind: Kind) =>
+    (kinds.get(kind) ?? []).map((told) => ({ ...layoutKinds[kind], ...told }));
+  const columns = elements('table_column');
+  return {
+    fields: parseEditStyles(elements('TextObject'), elements('ColumnObject'), columns),
+    groupBoxes: elements('GroupBox'),
+    keyFields: columns.filter(({ key }) => key === 'yes').map(({ name }) => name),
+  };
+}

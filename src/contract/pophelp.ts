@@ -1,0 +1,170 @@
+import { cdata, checkNull, escapeXml, parseXml, xmlElement } from '../base/index.ts';
+
+/** Fields of a lookup's definition and the attributes of a `POPUP` element that carry them. */
+const attributes = {
+  autoFillLen: 'AUTO_FILL_LEN',
+  autoMinLen: 'AUTO_MIN_LENGTH',
+  chgDate: 'CHG_DATE',
+  chgTerm: 'CHG_TERM',
+  chgUser: 'CHG_USER',
+  defaultCol: 'DEFAULT_COL',
+  distOpt: 'DIST_OPT',
+  dwObject: 'DW_OBJECT',
+  fieldName: 'FIELD_NAME',
+  filterString: 'FILTER_STRING',
+  height: 'HEIGHT',
+  helpOption: 'HELP_OPTION',
+  id: 'ID',
+  modName: 'MOD_NAME',
+  msgTitle: 'MSG_TITLE',
+  multiOpt: 'MULTI_OPT',
+  pageContext: 'PAGE_CONTEXT',
+  pophelpCols: 'POPHELP_COLS',
+  pophelpSource: 'POPHELP_SOURCE',
+  popupXslName: 'POPUP_XSL_NAME',
+  popAlign: 'POP_ALIGN',
+  queryMode: 'QUERY_MODE',
+  sqlInput: 'SQL_INPUT',
+  sqlStr: 'SQL_STR',
+  thumbAltCol: 'THUMB_ALT_COL',
+  thumbImageCol: 'THUMB_IMAGE_COL',
+  thumbObj: 'THUMB_OBJ',
+  width: 'WIDTH',
+  dataModelName: 'DATA_MODEL_NAME',
+  filterExpr: 'FILTER_EXPR',
+  itemChange: 'ITEM_CHANGE',
+  validateData: 'VALIDATE_DATA',
+  msgNo: 'MSG_NO',
+  msgType: 'MSG_TYPE',
+  msgStr: 'MSG_STR',
+  msgDescr: 'MSG_DESCR',
+  objNameDs: 'OBJ_NAME__DS',
+  objNameDsRights: 'OBJ_NAME__DS_RIGHTS',
+  layout: 'LAYOUT',
+} as const;
+
+type Field = keyof typeof attributes;
+const fields = Object.keys(attributes) as Field[];
+
+/** Where a field's lookup takes its values from, how they are searched, filtered and shown. All are texts. */
+export type PophelpMetadata = Record<Field, string>;
+
+// prettier-ignore
+const written: Field[] = [
+  'dwObject', 'msgTitle', 'width', 'height', 'chgDate', 'chgUser', 'chgTerm', 'distOpt', 'filterString', 'sqlInput',
+  'defaultCol', 'popAlign', 'queryMode', 'pageContext', 'multiOpt', 'pophelpSource', 'thumbObj', 'thumbImageCol',
+  'thumbAltCol', 'itemChange', 'validateData',
+];
+// prettier-ignore
+const logged: Field[] = [
+  'id', 'autoFillLen', 'autoMinLen', 'chgDate', 'chgTerm', 'chgUser', 'defaultCol', 'distOpt', 'dwObject', 'fieldName',
+  'filterString', 'height', 'helpOption', 'modName', 'msgTitle', 'pageContext', 'pophelpCols', 'pophelpSource',
+  'popupXslName', 'popAlign', 'queryMode', 'sqlInput', 'sqlStr', 'thumbAltCol', 'thumbImageCol', 'thumbObj', 'width',
+  'dataModelName',
+];
+
+export const PophelpMetadata = {
+  /** What the element does not tell is the empty text. */
+  read: (popup: Element): PophelpMetadata =>
+    Object.fromEntries(fields.map((field) => [field, popup.getAttribute(attributes[field]) ?? ''])) as PophelpMetadata,
+
+  /** The `POPUP` element of the pop-help information answers. */
+  write: (definition: Partial<PophelpMetadata>): string =>
+    xmlElement('POPUP', Object.fromEntries(fields.map((field) => [attributes[field], definition[field]]))),
+
+  /** The definition as a lookup's answer carries it. */
+  toXml(definition: PophelpMetadata, fieldName: string): string {
+    const element = (name: string, value: string) => `<${name}>${value}</${name}>`;
+    const name = (field: Field) => (field === 'multiOpt' ? 'MULTIPLE_OPT' : attributes[field]);
+    const metadata = [
+      element('FIELD_NAME', escapeXml(fieldName)),
+      element('MOD_NAME', escapeXml(definition.modName)),
+      // Readers of this text expect the bracket in front of the query.
+      element('SQL_STR', cdata(`[${definition.sqlStr}`)),
+      ...written.map((field) => element(name(field), escapeXml(definition[field]))),
+      element('LAYOUT', cdata(definition.layout)),
+    ];
+    return `<?xml version='1.0' encoding='utf-8'?><DOCUMENTROOT>${element('METADATA', metadata.join(''))}</DOCUMENTROOT>`;
+  },
+
+  /** For the log. */
+  toString: (definition: PophelpMetadata): string => logged.map((field) => `${field}[${definition[field]}]`).join(''),
+
+  /** Characters that must be typed before the lookup asks. */
+  searchLength: ({ autoMinLen }: PophelpMetadata): number => (/^\s*\d+\s*$/.test(autoMinLen) ? Number(autoMinLen) : 3),
+};
+
+/** A record of a lookup: column to text, in the order of the columns. */
+export type PophelpRow = Record<string, string>;
+
+export interface PophelpAnswer {
+  title: string;
+  /** Column whose text goes into the field, counted from 1. */
+  defaultCol: number;
+  /** Several records may be chosen. */
+  multiple: boolean;
+  /** Column with the address of a record's picture; empty when there is none. */
+  thumbImageCol: string;
+  thumbAltCol: string;
+  rows: PophelpRow[];
+}
+
+export const plainPophelpAnswer: Omit<PophelpAnswer, 'rows'> = {
+  title: '',
+  defaultCol: 1,
+  multiple: false,
+  thumbImageCol: '',
+  thumbAltCol: '',
+};
+
+export function writePophelpAnswer(answer: Partial<PophelpAnswer>): string {
+  const { title, defaultCol, multiple, thumbImageCol, thumbAltCol, rows = [] } = { ...plainPophelpAnswer, ...answer };
+  const elements = (values: Record<string, string | number>) =>
+    Object.entries(values)
+      .map(([name, value]) => xmlElement(name, {}, String(value)))
+      .join('');
+  const metadata = elements({
+    MSG_TITLE: title,
+    DEFAULT_COL: defaultCol,
+    MULTIPLE_OPT: multiple ? 1 : 0,
+    THUMB_IMAGE_COL: thumbImageCol,
+    THUMB_ALT_COL: thumbAltCol,
+  });
+  const details = rows.map((row) => `<DETAIL>${elements(row)}</DETAIL>`).join('');
+  return `<DOCUMENTROOT><METADATA>${metadata}</METADATA><GROUP0><HEADER0>${details}</HEADER0></GROUP0></DOCUMENTROOT>`;
+}
+
+const childrenNamed = (parents: Element[], name: string) =>
+  parents.flatMap((parent) => [...parent.children].filter(({ tagName }) => tagName === name));
+
+/** Rows of a data model repeat key and name as `id` and `value`, for lists; some have nothing else. */
+function modelRow({ id, value, ...columns }: Record<string, unknown>): PophelpRow {
+  const told = Object.entries(columns).length ? columns : { id, value };
+  return Object.fromEntries(Object.entries(told).map(([column, text]) => [column, checkNull(text)]));
+}
+
+/**
+ * A lookup's records: the server's XML, or the JSON of a data model (`{"DETAILS": [{…}]}` or a bare list).
+ * Throws when the text is neither.
+ */
+export function readPophelpAnswer(text: string): PophelpAnswer {
+  if (!/^\s*</.test(text)) {
+    const data = JSON.parse(text) as { DETAILS?: unknown } | null;
+    const details = Array.isArray(data) ? data : data?.DETAILS;
+    if (!Array.isArray(details)) throw new Error('no DETAILS');
+    return { ...plainPophelpAnswer, rows: details.map((detail) => modelRow(detail as Record<string, unknown>)) };
+  }
+  const root = parseXml(text).documentElement;
+  const metadata = childrenNamed([root], 'METADATA')[0];
+  const told = (name: string) => checkNull(metadata?.getElementsByTagName(name)[0]?.textContent);
+  return {
+    title: told('MSG_TITLE'),
+    defaultCol: Math.max(1, parseInt(told('DEFAULT_COL'), 10) || 1),
+    multiple: parseInt(told('MULTIPLE_OPT'), 10) > 0,
+    thumbImageCol: told('THUMB_IMAGE_COL'),
+    thumbAltCol: told('THUMB_ALT_COL'),
+    rows: childrenNamed(childrenNamed(childrenNamed([root], 'GROUP0'), 'HEADER0'), 'DETAIL').map((detail) =>
+      Object.fromEntries([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
+    ),
+  };
+}

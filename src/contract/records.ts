@@ -1,0 +1,19 @@
+import { xmlElement } from '../base/index.ts';
+
+/**
+ * A record of texts that travels as the attributes of one element. What an element does not tell has the text of the
+ * blank record.
+ */
+export function attributeRecord<Texts extends Record<string, string>>(tag: string, blank: Texts) {
+  const names = Object.keys(blank);
+  return {
+    of: (known: Partial<Texts>): Texts => ({ ...blank, ...known }),
+    read: (element: Element): Texts =>
+      Object.fromEntries(names.map((name) => [name, element.getAttribute(name) ?? blank[name]])) as Texts,
+    readAll(parent: Document | Element): Texts[] {
+      return [...parent.getElementsByTagName(tag)].map(this.read);
+    },
+    write: (record: Partial<Texts>, xml = ''): string =>
+      xmlElement(tag, Object.fromEntries(names.map((name) => [name, record[name] || null])), { xml }),
+  };
+}

@@ -1,0 +1,165 @@
+import { escapeXml, parseXml, writeXml, xmlElement } from '../base/index.ts';
+
+/**
+ * A transaction on the wire, in every answer and request that carries one, and kept on the device:
+ *
+ *   <Root><Header><editFlag>E</editFlag></Header><Errors></Errors>
+ *     <Detail1 domID="1" dbID="SO-1042"><attribute selected="N" updateFlag="E" status="O" pkNames="order_no"/>
+ *       <order_no><![CDATA[SO-1042]]></order_no>…</Detail1>
+ *     <Detail2 domID="1">…</Detail2></Root>
+ *
+ * Settled: rows stand under any root (`DocumentRoot` too) and at any depth; an answer may hold rows of several forms,
+ * each row whole; `prv_tran_id` holds the key of a transaction that was just saved. Only this module reads and writes
+ * the form; everyone else sees rows.
+ */
+export interface TransactionRow {
+  formNo: number;
+  /** Number of the row in its form, from 1. */
+  domId: number;
+  /** Key in the database; empty for a new row. */
+  dbId: string;
+  /** Whether the row is chosen, in forms that are selections. */
+  selected?: 'Y' | 'N';
+  state?: RowState;
+  /** Text of each column. Names with "~" are companions of a column and never leave the device. */
+  values: RowValues;
+  /** Tax lines, as the server wrote them. */
+  taxes?: string;
+}
+
+export type RowValues = Record<string, string>;
+
+/** The row's `attribute` element. */
+export interface RowState {
+  selected: string;
+  /** "A" added, "E" edited, "D" deleted, empty when not touched. */
+  updateFlag: string;
+  /** "N" for a new row, "O" for one that the database knows. */
+  status: string;
+  /** Columns of the row's key. */
+  pkNames: string[];
+}
+
+export interface TransactionAnswer {
+  editFlag: string;
+  /** Key of the transaction that was just saved; empty otherwise. */
+  tranId: string;
+  rows: TransactionRow[];
+}
+
+export const splitKey = (key: string): string[] => key.split(':').filter(Boolean);
+
+const stateAttributes = ['selected', 'updateFlag', 'status', 'pkNames'] as const;
+
+function readState(attribute: (name: string) => string | null | undefined): RowState {
+  const [selected = '', updateFlag = '', status = '', pkNames = ''] = stateAttributes.map(
+    (name) => attribute(name) ?? '',
+  );
+  return { selected, updateFlag, status, pkNames: splitKey(pkNames) };
+}
+
+/** The `attribute` element as a text, which feed rows and field parameters carry under `ATTRIBUTE_NODE`. */
+export const readAttributeNode = (text: string): RowState =>
+  readState((name) => new RegExp(`\\b${name}\\s*=\\s*(["'])(.*?)\\1`).exec(text)?.[2]);
+
+export const writeAttributeNode = (state: RowState, isChanged = false): string =>
+  xmlElement('attribute', { IS_CHANGE: isChanged ? 'Y' : null, ...state, pkNames: state.pkNames.join(':') });
+
+function readRow(element: Element): TransactionRow {
+  const row: TransactionRow = {
+    formNo: Number(element.tagName.slice('Detail'.length)),
+    // What may stand behind a colon is no part of the number.
+    domId: parseInt(element.getAttribute('domID') ?? '', 10) || 0,
+    dbId: element.getAttribute('dbID') ?? '',
+    values: {},
+  };
+  const selected = element.getAttribute('selected');
+  if (selected) row.selected = selected === 'Y' ? 'Y' : 'N';
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
+    const { tagName } = child;
+    if (tagName === 'attribute') row.state = readState((name) => child!.getAttribute(name));
+    else if (tagName === 'ATTRIBUTE_NODE') row.state = readAttributeNode(child.textContent ?? '');
+    else if (tagName === 'Taxes') row.taxes = writeXml(child);
+    else row.values[tagName] = child.textContent ?? '';
+  }
+  return row;
+}
+
+function collectRows(element: Element, rows: TransactionRow[]): TransactionRow[] {
+  if (/^Detail-?\d+$/.test(element.tagName)) rows.push(readRow(element));
+  else for (let child = element.firstElementChild; child; child = child.nextElementSibling) collectRows(child, rows);
+  return rows;
+}
+
+/** Throws when the text is no XML. */
+export function readTransaction(text: string): TransactionAnswer {
+  const root = parseXml(text).documentElement;
+  const told = (name: string) => root.getElementsByTagName(name)[0]?.textContent?.trim() ?? '';
+  return { editFlag: told('editFlag'), tranId: told('prv_tran_id'), rows: collectRows(root, []) };
+}
+
+/** The rows of a process name their object and form. */
+export function writeRow(
+  { formNo, domId, dbId, selected, state, values, taxes = '' }: TransactionRow,
+  objName = '',
+): string {
+  const fields = Object.entries(values)
+    .filter(([name]) => !name.includes('~'))
+    .map(([name, value]) => xmlElement(name, {}, value));
+  const owner = objName ? { objContext: formNo, objName } : {};
+  return xmlElement(
+    `Detail${formNo}`,
+    { ...owner, domID: domId, dbID: dbId, selected },
+    { xml: (state ? writeAttributeNode(state) : '') + fields.join('') + taxes },
+  );
+}
+
+/** Rows as the server answers them and as a form is stored. */
+export function writeTransaction({ editFlag, tranId, rows }: Partial<TransactionAnswer>): string {
+  const saved = tranId ? xmlElement('prv_tran_id', {}, tranId) : '';
+  const head = `<Header><editFlag>${escapeXml(editFlag || 'null')}</editFlag></Header><Errors></Errors>`;
+  return `<?xml version='1.0'?><Root>${head}${saved}${(rows ?? []).map((row) => writeRow(row)).join('')}</Root>`;
+}
+
+/** Names one field of one row: "Detail2.3.qty". Fields, their inputs and field parameters go by it. */
+export interface FieldId {
+  formNo: number;
+  domId: number;
+  name: string;
+}
+export const writeFieldId = ({ formNo, domId, name }: FieldId): string => `Detail${formNo}.${domId}.${name}`;
+
+/** Numbers may be padded with zeros, and a row number may go on behind a colon. */
+export function readFieldId(text: string): FieldId | null {
+  const [, formNo, domId, name] = /^Detail(-?\d+)\.(\d+)(?::[^.]*)?\.(.+)$/.exec(text) ?? [];
+  return formNo && domId && name ? { formNo: Number(formNo), domId: Number(domId), name } : null;
+}
+
+/** Everything a row holds, by field id, as a step of an editor sends it beside its own parameters. */
+export function writeFieldParameters(row: TransactionRow): [string, string][] {
+  const { formNo, domId, state, values } = row;
+  const marks = state && {
+    ...state,
+    pkNames: state.pkNames.join(':'),
+    ATTRIBUTE_NODE: writeAttributeNode(state, true),
+  };
+  // A column may be called "status" too: then it is the column that travels under the name.
+  return Object.entries({ domID: String(domId), ...marks, ...values })
+    .filter(([name]) => !name.includes('~'))
+    .map(([name, value]) => [writeFieldId({ formNo, domId, name }), value.replaceAll('~~', ',')]);
+}
+
+export function readFieldParameters(parameters: Iterable<[string, string]>): TransactionRow[] {
+  const rows = new Map<string, TransactionRow>();
+  for (const [key, value] of parameters) {
+    const field = readFieldId(key);
+    if (!field) continue;
+    const { formNo, domId, name } = field;
+    const place = `${formNo}.${domId}`;
+    let row = rows.get(place);
+    if (!row) rows.set(place, (row = { formNo, domId, dbId: '', values: {} }));
+    if (name === 'ATTRIBUTE_NODE') row.state = readAttributeNode(value);
+    else if (name !== 'domID') row.values[name] = value;
+  }
+  return [...rows.values()];
+}

@@ -1,0 +1,107 @@
+import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+
+/** Where the server finds what a scanned value stands for. */
+export interface ScanLookup {
+  table: string;
+  field: string;
+  returnField: string;
+  /** The scan input whose value is looked up, and which takes what is found. */
+  returnColumn: string;
+}
+
+export interface ScanStep {
+  field: string;
+  label: string;
+  /** `plain` takes the text as it is, `lookup` asks the server, `weigh` reads the machine of that code. */
+  kind: 'plain' | 'lookup' | 'weigh' | 'yesNo';
+  /** A form has two sequences: rows are entered in one and checked in the other. */
+  mode: 'entry' | 'check';
+  /** May be left empty. */
+  optional: boolean;
+  lookup: ScanLookup;
+}
+
+/** Says which input comes after the field's: `SubString(1, A, 3, 5)`. */
+export interface ScanCondition {
+  field: string;
+  condition: string;
+}
+
+export interface ScanMetadata {
+  steps: ScanStep[];
+  conditions: ScanCondition[];
+}
+
+/** Throws when the element does not say which input it belongs to, or holds no condition. */
+function parseScanCondition(element: Element): ScanCondition {
+  const field = element.getAttribute('field');
+  if (field === null) throw new Error('Missing attribute <field>');
+  const condition = element.firstChild?.nodeValue;
+  if (!condition) throw new Error('Condition not inside CDATA or invalid condition');
+  return { field, condition };
+}
+
+/**
+ * The scan inputs of a form:
+ * `<SCAN><INPUT field="" label="" kind="" mode="" optional="Y" table="" lookupField="" returnField="" returnColumn=""/>
+ * <CONDITION field=""><![CDATA[…]]></CONDITION></SCAN>`
+ */
+export function readScanMetadata(text: string): ScanMetadata {
+  const root = parseXml(text);
+  const steps = [...root.getElementsByTagName('INPUT')].map((input): ScanStep => {
+    const told = (name: string, otherwise = '') => input.getAttribute(name) ?? otherwise;
+    return {
+      field: told('field'),
+      label: told('label'),
+      kind: told('kind', 'plain') as ScanStep['kind'],
+      mode: told('mode', 'entry') as ScanStep['mode'],
+      optional: told('optional') === 'Y',
+      lookup: {
+        table: told('table'),
+        field: told('lookupField'),
+        returnField: told('returnField'),
+        returnColumn: told('returnColumn', told('field')),
+      },
+    };
+  });
+  return { steps, conditions: [...root.getElementsByTagName('CONDITION')].map(parseScanCondition) };
+}
+
+/** How the app reads a weighing machine. */
+export interface WeighingSettings {
+  /** Address of the machine's reading. */
+  dataUrl: string;
+  /** Stands between the parts of a reading. */
+  separator: string;
+  /** Shown in front of the weight. */
+  label: string;
+}
+
+/** `RIAWizardHandlerServlet?ACTION=GET_WEIGH_METADATA&mc_code=…` */
+export const writeWeighingSettings = ({ dataUrl, separator, label }: WeighingSettings): string => {
+  const told = { WEIGHING_DATA_URL: dataUrl, RESPONSE_SEP: separator, WEIGH_DISP_LABEL: label };
+  return `<Root>${Object.entries(told).map(([name, text]) => xmlElement(name, {}, text)).join('')}</Root>`; // prettier-ignore
+};
+
+export function readWeighingSettings(text: string): WeighingSettings {
+  const root = parseXml(text);
+  return {
+    dataUrl: getValueByTagName(root, 'WEIGHING_DATA_URL'),
+    separator: getValueByTagName(root, 'RESPONSE_SEP'),
+    label: getValueByTagName(root, 'WEIGH_DISP_LABEL'),
+  };
+}
+
+/**
+ * A machine's reading: parts NAME=VALUE, the weight first; a part without a name is the weight itself.
+ * "NET=12.350;UNIT=kg" with the separator ";", for instance.
+ */
+export function readWeighingData(text: string, separator: string): Map<string, string> {
+  const parts = (separator ? text.split(separator) : [text]).filter((part) => part.trim());
+  return new Map(
+    parts.map((part) => {
+      const at = part.indexOf('=');
+      return [at < 0 ? 'WEIGHT' : part.slice(0, at).trim(), part.slice(at + 1).trim()];
+    }),
+  );
+}

@@ -1,0 +1,129 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+
+/** A password or PIN as it is sent and compared: 64 lower-case hexadecimal digits. */
+export const passwordDigest = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));
+
+type Texts<Names extends Record<string, string>> = Record<keyof Names, string>;
+
+/** Records whose members are the texts of one element each. */
+function textsOf<Names extends Record<string, string>>(names: Names) {
+  const members = Object.entries(names) as [keyof Names, string][];
+  return {
+    write: (record: Partial<Texts<Names>>) =>
+      members.map(([member, tag]) => (record[member] ? xmlElement(tag, {}, record[member]) : '')).join(''),
+    read: (node: Document | Element) =>
+      Object.fromEntries(members.map(([member, tag]) => [member, getValueByTagName(node, tag).trim()])) as Texts<Names>,
+  };
+}
+
+/** `WelcomeMsgServlet?action=GET_SERVER_INFO`, asked before any credentials leave. */
+const serverInfo = textsOf({ dateFormat: 'APPL_DATE_FORMAT', dateTimeFormat: 'APPL_DATETIME_FORMAT' });
+export type ServerInfo = ReturnType<typeof serverInfo.read>;
+export const writeServerInfo = (info: ServerInfo) => xmlElement('SERVER_INFO', {}, { xml: serverInfo.write(info) });
+/** Null when something else than the suite's server has answered. */
+export function readServerInfo(text: string): ServerInfo | null {
+  return text.includes('<SERVER_INFO>') ? serverInfo.read(parseXml(text)) : null;
+}
+
+/**
+ * What `AuthenticateServlet` answers to `MVLOGIN` and to everything that ends a sign-in: `VERIFY_USER_DEVICE`,
+ * `CANCEL_DEVICE_VREFN`, `VERIFY_OTP`. An element that has nothing to tell is left out.
+ */
+const signIn = textsOf({
+  status: 'STATUS_CODE',
+  /** Wrong passwords it took to lock the account; it opens with the password that was sent then. */
+  lockedAfter: 'ACCOUNT_LOCKED',
+  /** The same number, told once, by the answer to the attempt that locked it. */
+  justLockedAfter: 'WRONG_LOGIN_COUNT_EXCEED',
+  deviceStatus: 'DEVICE_STATUS',
+  /** "Y": devices that are not registered stay out for good; nobody is asked to approve them. */
+  strictlyEnforced: 'STRICTLY_ENFORCED',
+  /** "Y": the approval of this device has been asked for already. */
+  approvalPending: 'WORKFLOW_INVOKED',
+  /** What the server wants to hear again when the device is to be registered. */
+  deviceDetails: 'DETAIL_XML',
+  /** "Y": the user is signed in on another phone, under this session. */
+  otherSession: 'SESSEXIST',
+  otherSessionId: 'mobileSessionIdToRemove',
+  /** The installed app is too old to go on, or just not the newest. */
+  upgradeMessage: 'upgradeMessage',
+  recommendedMessage: 'recommendedMessage',
+
+  userCode: 'USER_CODE',
+  userName: 'USER_NAME',
+  userType: 'USER_TYPE',
+  userLevel: 'USER_LEVEL',
+  language: 'USER_LANGUAGE',
+  employeeCode: 'EMP_CODE',
+  firstName: 'EMP_FNAME',
+  middleName: 'EMP_MNAME',
+  lastName: 'EMP_LNAME',
+  minPasswordLength: 'MIN_PWD_LENGTH',
+  geoPosOption: 'GEO_POS_OPTION',
+  autoSync: 'AUTO_SYNC',
+  pageSize: 'pageSize',
+  buildNo: 'buildNo',
+});
+type SignInTexts = ReturnType<typeof signIn.read>;
+export interface SignInAnswer extends SignInTexts {
+  status: '' | 'ACCEPTED' | 'INVALID' | 'RESIGNED' | 'NO_JOIN_DATE';
+  /** "VERIFY": a code is on its way to the user. "INVALID_OTP": the code was a wrong one. */
+  deviceStatus: '' | 'VERIFY' | 'INVALID_OTP' | 'NOT_REGISTERED';
+}
+export const writeSignInAnswer = (answer: Partial<SignInAnswer>) =>
+  xmlElement('Root', {}, { xml: signIn.write(answer) });
+export const readSignInAnswer = (text: string) => signIn.read(parseXml(text)) as SignInAnswer;
+
+/** `VERIFY_OTP` answers with the user's credentials behind the sign-in answer, the password as its digest. */
+export interface VerifiedUser {
+  answer: string;
+  userId: string;
+  digest: string;
+}
+export const writeVerifiedUser = ({ answer, userId, digest }: VerifiedUser) => `${answer}~SEP~${userId}~SEPE~${digest}`;
+/** Null when the credentials are missing. */
+export function readVerifiedUser(text: string): VerifiedUser | null {
+  const [, answer, userId, digest] = /^([^]*?)~SEP~([^]*?)~SEPE~([^]*)$/.exec(text) ?? [];
+  return answer && userId && digest ? { answer, userId, digest } : null;
+}
+
+/** `AuthenticateServlet?action=VERIFY_FORGOT_OTP`: this text for a wrong code, else the rule for the new password. */
+export const wrongCode = 'INVALID_OTP';
+export const writeMinPasswordLength = (length: number) =>
+  xmlElement('Root', {}, { xml: xmlElement('minPwdLen', {}, String(length)) });
+
+/** What `CHANGE_PASSWD` answers. */
+export type PasswordVerdict =
+  'UPDATED' | 'INCORRECT_OLD_PWD' | 'PWD_EXIST' | 'PWD_USES_EMP_DETAILS' | 'PWD_USES_USER_DETAILS' | 'INVALID_PWD';
+
+/**
+ * `WebQXTAuthenticateServlet?ACTION=GET_APPLICATIONS`: `NAME[Description]GROUP,…`. A description may hold commas,
+ * but no square bracket. "null" stands for none.
+ */
+export interface ApplicationEntry {
+  name: string;
+  description: string;
+  group: string;
+}
+export const writeApplications = (applications: ApplicationEntry[]) =>
+  applications.map(({ name, description, group }) => `${name}[${description}]${group}`).join(',');
+export const readApplications = (text: string): ApplicationEntry[] =>
+  [...text.matchAll(/([^,[\]]+)\[([^[\]]*)\]([^,]*)/g)].map(([, name = '', description = '', group = '']) => ({
+    name: name.trim(),
+    description: description.trim(),
+    group: group.trim(),
+  }));
+
+/**
+ * Plain texts: `APPNAME=…&flag=N` gives the application's description, `flag=C` its connection option ("0": online
+ * only); `GETDISPLAYDETAILS` gives the application's name, a comma and its label, which holds no comma.
+ */
+
+/** `WebQXTAuthenticateServlet?ACTION=GET_SITES`. */
+const site = textsOf({ code: 'SITE_CODE', description: 'SITE_DESCR', profileId: 'PROFILE_ID' });
+export type SiteEntry = ReturnType<typeof site.read>;
+export const writeSites = (sites: SiteEntry[]) =>
+  xmlElement('Root', {}, { xml: sites.map((entry) => xmlElement('SITE', {}, { xml: site.write(entry) })).join('') });
+export const readSites = (text: string): SiteEntry[] => [...parseXml(text).getElementsByTagName('SITE')].map(site.read);

@@ -1,0 +1,62 @@
+import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+import { errorMarker, readErrors } from './errors.ts';
+
+/**
+ * A transaction that was kept on a device reaches the suite by a POST to `RIADataSyncServlet` with the fields `ACTION`
+ * "SYNC_TRANSACTION", `USER_ID`, `OBJ_NAME`, `OFFLINE_ID` and `XML_DATA` (its rows). The answer to one that was taken is
+ *
+ *   <Root><syncedId>the offline id</syncedId><prv_tran_id>SO-1042</prv_tran_id></Root>
+ *
+ * Settled: a device repeats what it has no answer to. The suite takes an offline id of a user once, and answers every
+ * repeat as it did then. Another `XML_DATA` under the same id is refused with an error: the user changed a transaction
+ * after the suite had taken it. What the suite refuses it has not taken, so the same id may come again. A transaction of
+ * another user than the session's is answered with an empty root: it waits for its own user.
+ */
+export const syncAction = 'SYNC_TRANSACTION';
+
+export interface SentTransaction {
+  userId: string;
+  objName: string;
+  offlineId: string;
+  xml: string;
+}
+
+export const writeSentTransaction = ({ userId, objName, offlineId, xml }: SentTransaction): [string, string][] => [
+  ['ACTION', syncAction],
+  ['USER_ID', userId],
+  ['OBJ_NAME', objName],
+  ['OFFLINE_ID', offlineId],
+  ['XML_DATA', xml],
+];
+
+export const readSentTransaction = (get: (name: string) => string): SentTransaction => ({
+  userId: get('USER_ID'),
+  objName: get('OBJ_NAME'),
+  offlineId: get('OFFLINE_ID'),
+  xml: get('XML_DATA'),
+});
+
+export const writeTaken = (offlineId: string, tranId: string): string =>
+  `<Root>${xmlElement('syncedId', {}, offlineId)}${xmlElement('prv_tran_id', {}, tranId)}</Root>`;
+
+/**
+ * Taken, refused with a reason, or neither: a page of some other server on the way says nothing about the transaction,
+ * which only the suite's own word may take off the device.
+ */
+export type SyncVerdict = { tranId: string } | { refusal: string } | null;
+
+export function readSyncVerdict(status: number, text: string, offlineId: string): SyncVerdict {
+  if (status !== 200) return null;
+  try {
+    if (text.includes(errorMarker)) {
+      const told = readErrors(text).map(({ message, description }) => `${message} ${description}`.trim());
+      return { refusal: told.join('\n') };
+    }
+    const answer = parseXml(text);
+    return getValueByTagName(answer, 'syncedId') === offlineId
+      ? { tranId: getValueByTagName(answer, 'prv_tran_id') }
+      : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,316 @@
+import {
+  equalsIgnoreCase,
+  exportToWindow,
+  removeShortcutHandler,
+  setShortcutHandler,
+  VeltoConstants,
+  VeltoGlobal,
+  type AppScreen,
+} from '../../base/index.ts';
+import type { ActionInfoBean, MenuEntry } from '../../contract/index.ts';
+import { h, PopupOptions, VeltoAlertBox, VeltoLoadingPanel } from '../../kit/index.ts';
+import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { showSummary } from '../flow/index.ts';
+import { createFormPage } from '../freeform/index.ts';
+import { LineList } from '../lines/index.ts';
+import './editor.css';
+import { FormHeader } from './form-header.ts';
+import { createPageFunctions } from './page-functions.ts';
+import { takeTheFloor } from './requests.ts';
+import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
+import { chooseRows, ContainerServiceHandler } from './service-handlers.ts';
+import { EditorSession, type EditorMode, type EditorScreen, type EditorStart, type FormPage } from './session.ts';
+import { SubFormLinks } from './sub-form-links.ts';
+import { getAllFormSummaryXsl } from './summary.ts';
+
+/** Style and keys of the buttons in header and footer. */
+const buttons = {
+  Previous: ['prevButtonIcon icon-back', 'Alt+PageUp'],
+  Next: ['nextButtonIcon icon-next', 'Alt+PageDown'],
+  Finish: ['finishButtonIcon icon-finish', 'Control+Enter'],
+  Done: ['doneButtonIcon icon-tick', 'Control+Enter'],
+  Cancel: ['cancelButtonIcon icon-cancel', 'Alt+Backspace'],
+  Back: ['backButton icon-back', 'Alt+Backspace'],
+  Add: ['addIcon icon-add', 'Alt+Insert'],
+  Delete: ['deleteIcon icon-delete', 'Alt+Delete'],
+  Edit: ['editButtonIcon', 'Alt+Enter'],
+  More: ['plusButton', 'Alt+ContextMenu'],
+} as const;
+type ButtonName = keyof typeof buttons;
+
+/** Shows how long a step waits, and lets the user go on without it. */
+function showPending(activity: string | null, moveOn: () => void): void {
+  const panel = VeltoLoadingPanel.getInstance('M');
+  panel.clearExtras();
+  panel.showLoading(activity !== null);
+  if (activity === null) return;
+  panel.setMessage(`Waiting for ${activity} activity to get complete`);
+  panel.addExtra(h('button', { type: 'button', class: 'loadingOpt', onclick: moveOn }, 'Move On'));
+}
+
+/** The screen of a transaction: one page at a time, the way to the others, and the summary at the end. */
+export class VeltoEditorContainer extends WallToWallPanel implements EditorScreen {
+  private current: EditorSession;
+  private page: FormPage | null = null;
+  private readonly commands = new Map<string, () => void>();
+  /** Where lists were left, by form. */
+  private readonly scrolled = new Map<number, number>();
+  private readonly abortButton = this.createHeaderButton('Abort', 'cancelButtonIcon');
+  private readonly pageFunctions = createPageFunctions(this);
+  private readonly notice = h('p', { class: 'editor-notice', role: 'alert' });
+  private isMoving = false;
+  /** Ends the listening to the session at hand. */
+  private leaveSession = () => {};
+
+  constructor(start: EditorStart, parent: AppScreen | null) {
+    super(start.entry.title, parent);
+    this.current = new EditorSession(start);
+    const warn = (event: Event) => this.current.isChanged && event.preventDefault();
+    window.addEventListener('beforeunload', warn);
+    this.onDispose(() => {
+      window.removeEventListener('beforeunload', warn);
+      removeShortcutHandler('editor');
+      removeScopeScript(this.current.objName);
+      this.leaveSession();
+      this.current.end();
+    });
+  }
+
+  get session(): EditorSession {
+    return this.current;
+  }
+
+  /** Starts the first call. A transaction that does not open leaves no empty screen. */
+  async show(): Promise<void> {
+    const { objName, offline } = this.current;
+    void loadScopeScript(objName, offline !== null);
+    if (await this.current.open()) this.follow(this.current);
+    else this.close();
+  }
+
+  async begin(mode: EditorMode, key = ''): Promise<boolean> {
+    const before = this.current;
+    const session = new EditorSession({ entry: before.start.entry, mode, key });
+    if (!(await session.open())) {
+      session.end();
+      takeTheFloor(before);
+      return false;
+    }
+    this.leaveSession();
+    before.end();
+    this.follow(session);
+    return true;
+  }
+
+  leave(): void {
+    this.close();
+  }
+
+  private follow(session: EditorSession): void {
+    this.current = session;
+    const stops = [
+      session.events.on('page', () => this.draw()),
+      session.events.on('pending', (activity) => showPending(activity, () => session.moveOn())),
+    ];
+    this.leaveSession = () => stops.forEach((stop) => stop());
+    this.tellWhatIsOpen();
+    this.draw();
+  }
+
+  override enter(): void {
+    super.enter();
+    this.tellWhatIsOpen();
+    setShortcutHandler('editor', (event) => this.onKey(event));
+    exportToWindow(this.pageFunctions);
+  }
+
+  private tellWhatIsOpen(): void {
+    takeTheFloor(this.current);
+    VeltoConstants.currentObjType = this.current.start.entry.objType.toUpperCase();
+    VeltoConstants.transactionMode = this.current.mode;
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const keys = `${event.ctrlKey ? 'Control+' : ''}${event.altKey ? 'Alt+' : ''}${event.key}`;
+    const run = this.commands.get(keys);
+    if (!run || VeltoGlobal.getInstance().currentScreen !== this || document.querySelector('dialog[open]')) return;
+    event.preventDefault();
+    run();
+  }
+
+  // Pages
+
+  private draw(): void {
+    const { current: session, content, scrolled, page } = this;
+    const { place } = session;
+    if (page instanceof LineList) scrolled.set(page.formNo, content.element.scrollTop);
+    this.clear();
+    this.commands.clear();
+    const header = this.addToContent(new FormHeader(session));
+    header.enableTip();
+    this.page = this.addToContent(
+      place.domId ? createFormPage(session, place.formNo, place.domId) : new LineList(session),
+    );
+    if (place.domId)
+      this.addToContent(new SubFormLinks(session, (formNo) => this.go(() => session.openSubForm(formNo))));
+    this.drawHeader();
+    this.drawFooter();
+    content.element.scrollTop = place.domId ? 0 : (scrolled.get(place.formNo) ?? 0);
+    if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) this.page.focusFirst();
+  }
+
+  private drawHeader(): void {
+    const { current: session } = this;
+    const { isAtMainForm, isReadOnly, place } = session;
+    const isRow = !isAtMainForm && place.domId > 0;
+    const back = () => session.leave();
+    let left: HTMLElement = isReadOnly ? this.backButton : this.abortButton;
+    if (isRow && !isReadOnly) left = this.button('Cancel', () => this.cancelRow());
+    else if (!isAtMainForm) left = this.button('Back', back);
+    let right: HTMLElement = h('span');
+    if (isRow && !isReadOnly) right = this.button('Done', () => this.go(() => session.saveRow()));
+    else if (isAtMainForm && isReadOnly && session.details.may('E')) right = this.button('Edit', () => this.edit());
+    this.setHeaderWidget(left, 2);
+    this.setHeader(right);
+  }
+
+  private drawFooter(): void {
+    const { current: session } = this;
+    const { details, isAtMainForm, isReadOnly, place } = session;
+    const bar = new NavigationGrid(3);
+    const middle: HTMLElement[] = [];
+    if (!isReadOnly && !place.domId) middle.push(this.button('Add', () => this.go(() => session.addRow())));
+    const actions = isReadOnly ? [] : details.getActions(place.formNo).filter(({ metName }) => metName);
+    if (actions.length && (isAtMainForm || !place.domId)) {
+      const more = this.button('More', () => this.offer(actions, more));
+      middle.push(more);
+    }
+    if (middle.length) bar.setWidget(h('div', {}, ...middle), 3);
+    if (isAtMainForm) {
+      if (details.getPreviousForm(place.formNo))
+        bar.setWidget(
+          this.button('Previous', () => this.go(() => session.previous(), false)),
+          2,
+        );
+      if (details.getNextForm(place.formNo))
+        bar.setWidget(
+          this.button('Next', () => this.go(() => session.next())),
+          1,
+        );
+      else if (!isReadOnly)
+        bar.setWidget(
+          this.button('Finish', () => this.go(() => this.finish())),
+          1,
+        );
+    } else if (!isReadOnly && place.domId)
+      bar.setWidget(
+        this.button('Delete', () => this.deleteRow()),
+        2,
+      );
+    this.setFooter(bar.element.querySelector('button') ? bar : null);
+  }
+
+  private button(name: ButtonName, run: () => void): HTMLButtonElement {
+    const [style, keys] = buttons[name];
+    this.commands.set(keys, run);
+    // The glyph beside it would be read out as a letter.
+    return h('button', { type: 'button', class: style, 'aria-label': name, onclick: run }, name);
+  }
+
+  // What the buttons do
+
+  /** Runs one step of the user's, when the page can be left and nothing else is under way. */
+  private async go(step: () => Promise<unknown>, wantsCheck = true): Promise<void> {
+    if (this.isMoving) return;
+    this.isMoving = true;
+    this.notice.remove();
+    // What is still being typed counts.
+    (document.activeElement as HTMLElement | null)?.blur();
+    this.disableOtherButtons();
+    try {
+      await this.current.settled();
+      if (!wantsCheck || this.current.isReadOnly || this.page?.check()) await step();
+    } finally {
+      this.isMoving = false;
+      this.enableOtherButtons();
+    }
+  }
+
+  private async finish(): Promise<void> {
+    const finished = await this.current.finish();
+    if (finished) return showSummary(this, await getAllFormSummaryXsl(this.current.objName, finished));
+    this.notice.textContent = 'Not sent. Everything you have entered is still here, and you can finish again.';
+    this.content.element.prepend(this.notice);
+    this.content.element.scrollTop = 0;
+  }
+
+  private async edit(): Promise<void> {
+    const { details, data, key } = this.current;
+    const reason = details.getLockMessage(data.getRows(1)[0]?.values ?? {});
+    if (reason) await VeltoAlertBox.getInstance().showAlert(reason);
+    else await this.go(() => this.begin('E', key));
+  }
+
+  private async cancelRow(): Promise<void> {
+    const { current: session } = this;
+    const question = 'Do you want to drop what you have changed here?';
+    if (!session.isRowChanged || (await VeltoAlertBox.getInstance().showConfirm(question)))
+      await this.go(() => session.cancelRow(), false);
+  }
+
+  private async deleteRow(): Promise<void> {
+    const { current: session } = this;
+    if (await VeltoAlertBox.getInstance().showConfirm('Do you want to delete this?'))
+      await this.go(() => session.removeRow(session.place.domId), false);
+  }
+
+  /** Actions of the form that the server runs. */
+  private offer(actions: ActionInfoBean[], anchor: Element): void {
+    const options = new PopupOptions((title) => {
+      options.hide();
+      const action = actions.find((other) => other.title === title);
+      if (action) void this.go(() => this.run(action));
+    });
+    options.options = actions.map(({ title }) => title);
+    options.updateCont();
+    options.showAt(anchor);
+  }
+
+  private async run(action: ActionInfoBean): Promise<void> {
+    const handler = new ContainerServiceHandler(this.current, action);
+    const offered = await handler.getServiceHandlerData();
+    if (!offered.length) return VeltoAlertBox.getInstance().showAlert('There is nothing to choose from.');
+    const { details } = this.current;
+    const chosen = await chooseRows(action.title, offered, ({ formNo, values }) =>
+      details.getFeedTitle(values, formNo),
+    );
+    if (chosen.length) await handler.setData(chosen);
+  }
+
+  // The frame's own buttons
+
+  /** Nothing is lost where nothing was changed. */
+  override onHeaderButtonClick(part: Parameters<WallToWallPanel['onHeaderButtonClick']>[0]): void {
+    if (part === this.abortButton && !this.current.isChanged) this.onAbortConfirmed(true);
+    else super.onHeaderButtonClick(part);
+  }
+}
+
+/** What a screen is opened with beside its menu entry. */
+export interface EditorArguments {
+  mode?: EditorMode;
+  /** The record's key, each value followed by ":". */
+  keyValues?: string;
+  editorId?: string;
+  presets?: Record<string, string>;
+}
+
+/** Opens a new transaction, or the record that has the key: to be viewed, unless the entry's mode says otherwise. */
+export function openEditor(entry: MenuEntry, { mode, keyValues = '', ...rest }: EditorArguments = {}): AppScreen {
+  const key = keyValues.replace(/:$/, '');
+  const wanted = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
+  const start = { entry, mode: mode ?? (key ? wanted : 'A'), key, ...rest };
+  const screen = new VeltoEditorContainer(start, VeltoGlobal.getInstance().currentScreen);
+  void screen.show();
+  return screen;
+}

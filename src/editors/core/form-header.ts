@@ -1,0 +1,53 @@
+import { h, showToolTipOnMobile, Widget } from '../../kit/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+import type { EditorMode, EditorSession } from './session.ts';
+
+const modes: Record<EditorMode, [label: string, image: string]> = {
+  A: ['Adding', 'addTransLblImg'],
+  E: ['Editing', 'editTransLblImg'],
+  V: ['View', 'viewTransLblImg'],
+};
+
+/** Names the record: the columns that the form wants told, else its key. */
+export function getKeyText({ details, data, place, key }: EditorSession): string {
+  const parts = details.getKeyInfo(place.formNo);
+  if (!parts.length) return key.replaceAll(':', '-');
+  const values = data.getRows(1)[0]?.values ?? {};
+  return parts
+    .filter(({ column }) => values[column])
+    .map(({ label, column }) => (label ? `${label}: ${values[column]}` : values[column]!))
+    .join(', ');
+}
+
+/** Stands above a form's page: what is done, with which record, and the form's title. */
+export class FormHeader extends Widget {
+  private readonly keyLabel = h('span', { id: 'keyInfoLabel', class: 'html-tooltip', rel: 'keyInfoLabel' });
+
+  constructor(private readonly session: EditorSession) {
+    super(h('div', { id: 'keyInfoHorizontalPanel', class: 'editorformMsgPanel editor-header' }));
+    const { details, place, mode, start } = session;
+    const [label, image] = modes[mode];
+    const { clientImgPath } = start.entry;
+    if (clientImgPath)
+      this.element.append(h('img', { src: getHostUrl() + clientImgPath, alt: '', onerror: ({ target }) => (target as Element).remove() })); // prettier-ignore
+    this.element.append(
+      h('h2', {}, details.getForm(place.formNo)?.title ?? ''),
+      h('span', { class: 'editor-mode' }, h('span', { class: image, 'aria-hidden': true }), label),
+      this.keyLabel,
+    );
+    this.refresh();
+    this.onDispose(session.events.on('fields', () => this.refresh()));
+  }
+
+  /** A long text is cut off; a tap shows it whole. */
+  enableTip(): void {
+    showToolTipOnMobile(640, 'keyInfoLabel', 12);
+  }
+
+  private refresh(): void {
+    const text = getKeyText(this.session);
+    this.keyLabel.textContent = text;
+    this.keyLabel.hidden = !text;
+    this.keyLabel.title = text;
+  }
+}

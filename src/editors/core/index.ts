@@ -1,0 +1,3 @@
+export * from './container.ts';
+export * from './popup-container.ts';
+export type * from './session.ts';

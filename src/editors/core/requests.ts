@@ -1,0 +1,150 @@
+import {
+  buildQueryString,
+  checkNull,
+  debugLog,
+  dummyInt,
+  DynamicHashMap,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+} from '../../base/index.ts';
+import { writeFieldParameters, writeRow, type FieldId, type TransactionRow } from '../../contract/index.ts';
+import { getHostUrl, plainRequest, VeltoRequestBuilder, type Answer } from '../../net/index.ts';
+import { wizardServlet, type EditorKind, type FormDataMap, type ObjDetails } from '../../objects/index.ts';
+import { connectionPrefix, offlineStates, type MVeltoOffline } from '../../offline/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+
+/** A request of an open editor; `contract/editors.ts` tells what each action brings and answers. */
+export interface Step {
+  action: string;
+  /** Form that the answer is for. */
+  formNo: number;
+  parameters?: Record<string, string>;
+  /** Rows that go along as the fields of their form, or as one XML. */
+  fields?: TransactionRow[];
+  detail?: TransactionRow[];
+  /** Rows that the device keeps of this step, where they are others. */
+  kept?: TransactionRow[];
+}
+
+/** Who asks. */
+export interface Asker {
+  objName: string;
+  editorId: string;
+  details: ObjDetails;
+  /** What the device holds of the transaction; null for one that is worked on with the server alone. */
+  offline: MVeltoOffline | null;
+}
+
+/** The editor's operations, as the offline road knows them. */
+const operations: Record<string, string> = {
+  FIRST_CALL: 'setRequestDom_FirstCall',
+  DESELECT: 'removeRequestDom',
+  finish: 'endTransaction',
+};
+
+/**
+ * Key under which the answer for a form is kept on the device: the form names the parameters that tell answers apart.
+ * Empty when it names none.
+ */
+export function getRequestCacheKey(details: ObjDetails, formNo: number, parameters: URLSearchParams): string {
+  const form = details.getForm(formNo);
+  if (!form) return 'INVALID_KEY';
+  const names = checkNull(form.storageKeyMetadata).split(',').map((name) => name.trim()).filter(Boolean); // prettier-ignore
+  const values = names.filter((name) => parameters.has(name)).map((name) => `${parameters.get(name)}_`);
+  return names.length ? `${details.objName}_${formNo}_${values.join('')}` : '';
+}
+
+/** What was chosen in one transaction is not chosen in the next. */
+const withoutChoices = (answer: string) =>
+  answer.replace(/selected\s*=\s*(["'])Y\1/g, "selected='N'").replace(/<selectbox>[^]*?<\/selectbox>/g, '');
+
+/** Device and page scripts know one editor: the one that is at hand. */
+export function takeTheFloor({ objName, editorId, offline }: Asker): void {
+  VeltoConstants.currentObjName = objName;
+  VeltoGlobal.getInstance().editorIds.set(objName, editorId);
+  if (offline) offlineStates.resume(offline);
+}
+
+/** The server's answer, or the device's. Rejects when there is none that can be read. */
+export async function ask(asker: Asker, step: Step): Promise<string> {
+  const { objName, editorId, details, offline } = asker;
+  const { action, formNo, parameters = {}, fields = [], detail = [], kept = [...fields, ...detail] } = step;
+  takeTheFloor(asker);
+  const told = { OBJ_NAME: objName, FORM_NO: String(formNo), ACTION: action, EDITOR_ID: editorId, ...parameters };
+  const xml = detail.map((row) => writeRow(row)).join('');
+  const data = buildQueryString([
+    ...Object.entries(told),
+    ...(xml ? [['DETAIL_XML', `<Root>${xml}</Root>`] as [string, string]] : []),
+    ...fields.flatMap(writeFieldParameters),
+  ]);
+  const storageKey = offline && getRequestCacheKey(details, formNo, new URLSearchParams(data));
+  const request = new VeltoRequestBuilder('POST', `${getHostUrl()}/tarvex/${wizardServlet}`);
+  const { status, text } = await request.sendMapRequest(
+    DynamicHashMap.of<string | null>({
+      REQUEST_DATA: data,
+      LOCAL_STORAGE_KEY: storageKey,
+      METHOD_NAME: operations[action] ?? 'snipAndSetRequestDom',
+      ACTION: action,
+      FORM_NO: String(formNo),
+      PK_COL_VAL: parameters.PK_COL_VAL ?? null,
+      // Rows that are only offered are no part of the transaction.
+      DETAIL_XML: `<Root>${kept
+        .filter(({ selected }) => selected !== 'N')
+        .map((row) => writeRow(row))
+        .join('')}</Root>`,
+      OFFLINE_ENABLED: String(offline !== null),
+    }),
+  );
+  if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
+  if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has nothing to say to this.');
+  if (storageKey && !offline.hasLeftServer)
+    await VeltoStorage.setItem(connectionPrefix() + storageKey, withoutChoices(text));
+  return text;
+}
+
+/** Who asks with the rows as they stand. */
+type Questioner = Asker & { kind: EditorKind; data: FormDataMap };
+
+/** Tells the server of a changed field, with its row as `xml`. Nobody is shown as busy: the user goes on meanwhile. */
+export function askItemChange(
+  { objName, editorId, data, kind }: Questioner,
+  { formNo, domId, name }: FieldId,
+  xml: string,
+  signal: AbortSignal,
+): Promise<Answer> {
+  const common = { OBJ_NAME: objName, FORM_NO: String(formNo), FIELD_NAME: name, dummyInt: dummyInt() };
+  const [servlet, own] =
+    kind === 'process'
+      ? [
+          'WebQXTProcessServlet',
+          {
+            ACTION: 'post_item_change',
+            DETAIL_DOM: xml,
+            TRANS_DOM: data.getProcessXml(objName),
+            isGWTProcess: 'Y',
+            EDITORID: editorId,
+          },
+        ]
+      : [wizardServlet, { ACTION: 'ITEM_CHANGE', DETAIL_XML: xml, EDITOR_ID: editorId, DOM_ID: String(domId) }];
+  const body = buildQueryString(Object.entries({ ...common, ...own }));
+  return plainRequest('POST', `${getHostUrl()}/tarvex/${servlet}`, { body, signal });
+}
+
+/** Has the server get a record's attachments ready for the editor, so that they stay with it. Nobody waits for that. */
+export async function populateAttachmentData({ objName, editorId, data }: Questioner, formNo: number): Promise<void> {
+  const body = buildQueryString(
+    Object.entries({
+      OBJ_NAME: objName,
+      EDIT_FLAG: 'E',
+      ACTION: 'POPULATE_ATTACHMENT_DATA',
+      FORM_NO: String(formNo),
+      XML_DATA: data.getFormXml(formNo),
+      EDITOR_ID: editorId,
+      CORE_MDL_ID: editorId,
+    }),
+  );
+  await plainRequest('POST', `${getHostUrl()}/tarvex/VeltoEditorHandlerServlet`, { body }).catch((error) =>
+    debugLog(`populateAttachment_Data: ${messageOf(error)}`),
+  );
+}

@@ -1,0 +1,86 @@
+import { buildQueryString, dummyInt } from '../../base/index.ts';
+import { readTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
+import { h, markupBlock, VeltoPopupPanel } from '../../kit/index.ts';
+import { VeltoRequestBuilder } from '../../net/index.ts';
+import { writeServiceHeader } from '../../objects/index.ts';
+import type { EditorSession } from './session.ts';
+
+/** Runs an action of an open form on the server, in two steps: it offers rows, and takes in those that were chosen. */
+export class ContainerServiceHandler {
+  constructor(
+    private readonly session: EditorSession,
+    private readonly action: ActionInfoBean,
+  ) {}
+
+  /** Rows to choose from; none when the server has nothing to offer. */
+  async getServiceHandlerData(): Promise<TransactionRow[]> {
+    const { mode, place } = this.session;
+    const text = await this.ask('USER_ACTION', '', {
+      UPDATE_FLAG: mode === 'A' ? 'A' : 'E',
+      FORM_NO: String(place.formNo),
+    });
+    return text.trim() === 'false' ? [] : readTransaction(text).rows;
+  }
+
+  /** The form with the chosen rows in it takes the place of the one at hand. */
+  async setData(rows: TransactionRow[]): Promise<void> {
+    const text = await this.ask('USER_ACTION_SET_DATA', rows.map((row) => writeRow(row)).join(''));
+    if (text.trim() !== 'false') this.session.replaceForm(text);
+  }
+
+  private async ask(ACTION: string, rows: string, more: Record<string, string> = {}): Promise<string> {
+    const { action, session } = this;
+    const { objName, editorId, key, place } = session;
+    const header = writeServiceHeader(objName, action, place.domId || 1);
+    const data = buildQueryString(
+      Object.entries({
+        ACTION,
+        ...more,
+        PAGE_CONTEXT: '1',
+        OBJ_NAME: objName,
+        SERVICE_HANDLER: action.serviceHandler,
+        EVENT_CODE: action.serviceCodeCData,
+        COMP_TYPE: action.cmpType,
+        COMP_NAME: action.cmpName,
+        METHOD_NAME: action.metName,
+        REF_ID: key,
+        EDITOR_ID: editorId,
+        CHG_STR: `<?xml version='1.0' encoding='utf-8'?><Root>${header}${rows}</Root>`,
+        INTERFACE: 'MOBILE',
+        dummyInt: dummyInt(),
+      }),
+    );
+    return (await new VeltoRequestBuilder('POST', '/tarvex/WebQXTRequestHandlerServlet').sendDataRequest(data)).text;
+  }
+}
+
+/** Lets the user choose among rows. Resolves to none when he chooses none. */
+export function chooseRows(
+  title: string,
+  rows: TransactionRow[],
+  nameOf: (row: TransactionRow) => string,
+): Promise<TransactionRow[]> {
+  return new Promise((resolve) => {
+    const popup = new VeltoPopupPanel(true, true, 'editor-offer', true);
+    const boxes = rows.map(() => h('input', { type: 'checkbox', checked: true }));
+    let chosen: TransactionRow[] = [];
+    const done = () => {
+      chosen = rows.filter((_, index) => boxes[index]!.checked);
+      popup.hide();
+    };
+    const names = rows.map((row) => nameOf(row));
+    popup.setContent(
+      h(
+        'div',
+        {},
+        h('h2', {}, title),
+        ...names.map((name, index) =>
+          h('label', {}, boxes[index]!, name.includes('<html>') ? markupBlock(name) : name),
+        ),
+        h('button', { type: 'button', class: 'doneButtonIcon icon-tick', onclick: done }, 'Done'),
+      ),
+    );
+    popup.events.on('hide', () => resolve(chosen));
+    popup.show();
+  });
+}

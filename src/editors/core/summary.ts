@@ -1,0 +1,55 @@
+import {
+  buildQueryString,
+  canTransformXml,
+  debugLog,
+  messageOf,
+  plainAlert,
+  transformXml,
+  VeltoGlobal,
+  whileBusy,
+} from '../../base/index.ts';
+import { noSummary } from '../../contract/index.ts';
+import { checkResponse, getHostUrl, plainRequest } from '../../net/index.ts';
+import { getObjectSummaryXSL } from '../../objects/index.ts';
+import type { Finished, SavedTransaction } from './session.ts';
+
+/** The summary as the server draws it; empty when it has none. */
+async function askSummary(objName: string, { tranId, dataXml }: Finished): Promise<string> {
+  const body = buildQueryString(
+    Object.entries({
+      ACTION: 'GET_SUMMARY_XML',
+      PK_VALUES: tranId,
+      OBJ_NAME: objName,
+      SUM_RESPONSE: dataXml,
+      CALLER_INTERFACE: VeltoGlobal.getInstance().callerInterface,
+    }),
+  );
+  try {
+    const answer = await plainRequest('POST', `${getHostUrl()}/tarvex/SummaryServlet`, { body });
+    return answer.status === 200 && checkResponse(answer) ? answer.text : '';
+  } catch (error) {
+    plainAlert(`RequestException - [${messageOf(error)}]`);
+    return '';
+  }
+}
+
+async function draw(objName: string, finished: Finished): Promise<string> {
+  try {
+    const styleSheet = (await getObjectSummaryXSL(objName)).trim();
+    if (styleSheet === noSummary) return '';
+    if (styleSheet && canTransformXml()) return transformXml(finished.dataXml, styleSheet);
+  } catch (error) {
+    debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);
+  }
+  // What waits on the device is unknown to the server.
+  return finished.tranId ? askSummary(objName, finished) : '';
+}
+
+/** What there is to show of a transaction that was just finished. A summary that fails leaves the message. */
+export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
+  const html = (await whileBusy(() => draw(objName, finished))).trim();
+  const message = finished.isWaiting
+    ? 'Saved on this device, not completed yet. It waits to be sent.'
+    : `Transaction Completed #ID ${finished.tranId}`;
+  return { ...finished, html: html === noSummary ? '' : html, message };
+}

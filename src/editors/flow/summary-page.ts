@@ -1,0 +1,153 @@
+import { mdiCheckCircle, mdiClockOutline } from '@mdi/js';
+import { equalsIgnoreCase, messageOf, plainAlert } from '../../base/index.ts';
+import { openInAppBrowser } from '../../bridges/index.ts';
+import type { ActionInfoBean } from '../../contract/index.ts';
+import { h, icon, markupBlock, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+import { callServiceHandler, objectNews } from '../../objects/index.ts';
+import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
+import { rawStore } from '../../storage/index.ts';
+import { Resources } from '../../styles/index.ts';
+import type { EditorScreen, SavedTransaction } from '../core/session.ts';
+import { exportSummaryButtons } from './page-script.ts';
+import { getDownloadUrl, getSummaryActions, getSummaryForm, kinds, type Kind } from './summary-actions.ts';
+import './summary.css';
+
+function drawButton(title: string, picture: Element, run: () => void): HTMLButtonElement {
+  const label = h('span', { class: 'summaryLabel' }, title);
+  return h(
+    'button',
+    { type: 'button', id: title, class: 'summaryButton', onclick: run },
+    h('span', { class: 'circle_BG' }, picture),
+    label,
+  );
+}
+
+/** Covers the editor after a save: what was saved, and what can be done next. */
+export class SummaryPage extends Widget {
+  private readonly heading: HTMLElement;
+  private readonly news = h('p', { class: 'summary-news', role: 'status' });
+  private isBusy = false;
+
+  constructor(
+    private readonly screen: EditorScreen,
+    private readonly saved: SavedTransaction,
+  ) {
+    // A dialog that is open: the keys of the editor below rest.
+    super(h('dialog', { id: 'summary-maincontainer', open: true, 'aria-labelledby': 'summary_msgLabel' }));
+    const { html, isWaiting, message } = saved;
+    this.element.className = `summaryDataPanel ${isWaiting ? 'summary-waiting' : ''}`;
+    this.heading = h('h1', { id: 'summary_msgLabel', class: 'msg-label', tabindex: -1 }, message);
+    const state = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
+    const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
+    const done = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
+    const actions = getSummaryActions(screen.session, isWaiting);
+    this.element.append(
+      h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, state, this.heading),
+      this.news,
+      html
+        ? h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle' }, markupBlock(html))
+        : h('div', { id: 'Summary-noxslPanel' }, none),
+      h('div', { id: 'Summary-borderPanel', class: 'summaryborderPanel' }),
+      h(
+        'div',
+        { id: 'summaryActionPanel', class: 'summaryBtnPanel' },
+        ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
+        drawButton('Close', done, () => screen.leave()),
+      ),
+    );
+  }
+
+  /** Takes the editor's place on its screen, until it ends. */
+  show(): void {
+    const { element, session } = this.screen;
+    const covered = [...element.children].filter((part) => part !== this.element) as HTMLElement[];
+    const cover = (on: boolean) => {
+      element.classList.toggle('disableBkgScroll', on);
+      for (const part of covered) part.inert = on;
+    };
+    cover(true);
+    this.onDispose(() => cover(false));
+    this.heading.focus();
+    if (!this.saved.html) return;
+    const formNo = getSummaryForm(session);
+    const known = [...session.details.getActions(formNo), ...session.details.getLinks(formNo)];
+    exportSummaryButtons(
+      known.map(({ title }) => title.trim()),
+      this.saved.dataXml,
+    );
+  }
+
+  private drawSummaryActionButton(action: ActionInfoBean, kind: Kind): HTMLElement {
+    const title = action.title.trim();
+    const isDrawing = kind === 'call' && equalsIgnoreCase(title, 'Confirm');
+    const file = encodeURIComponent(`summary_${title}.${isDrawing ? 'svg' : 'png'}`);
+    const picture = h('img', {
+      id: `summary_${title}`,
+      class: isDrawing ? 'circle_svg_Icon' : 'circle_Icon',
+      src: `${getHostUrl()}/tarvex/webqxt/images/Summary/${file}`,
+      alt: '',
+      onerror: () => picture.replaceWith(icon(kinds[kind].picture)),
+    });
+    const button = drawButton(title, picture, () => void this.perform(button, action, kind));
+    return button;
+  }
+
+  // What the buttons do
+
+  private readonly steps: Record<Kind, (action: ActionInfoBean) => unknown> = {
+    begin: async () => (await this.screen.begin('A')) && this.dispose(),
+    open: async () => (await this.screen.begin('E', this.saved.tranId)) && this.dispose(),
+    download: (action) => {
+      openInAppBrowser(getDownloadUrl(this.screen.session.objName, this.saved.tranId, action), '');
+      this.screen.leave();
+    },
+    call: async (action) => {
+      if (await this.performServiceAction(action)) this.news.textContent = `${action.title.trim()}: done`;
+    },
+    remove: (action) => (this.saved.isWaiting ? this.removeFromDevice(action) : this.removeFromServer(action)),
+  };
+
+  private async perform(button: HTMLElement, action: ActionInfoBean, kind: Kind): Promise<void> {
+    const { question } = kinds[kind];
+    if (this.isBusy || (question && !(await VeltoAlertBox.getInstance().showConfirm(question)))) return;
+    this.isBusy = true;
+    this.news.textContent = '';
+    button.ariaBusy = 'true';
+    try {
+      await this.steps[kind](action);
+    } catch (error) {
+      plainAlert(`Exception in Summary Page performSummaryAction [${messageOf(error)}]`);
+    } finally {
+      this.isBusy = false;
+      button.ariaBusy = null;
+    }
+  }
+
+  private async removeFromDevice(action: ActionInfoBean): Promise<void> {
+    if (await performOfflineAction(action.title.trim(), this.screen.session.objName)) this.screen.leave();
+    else plainAlert('This is on its way to the server already. Please delete it in its list.');
+  }
+
+  private async removeFromServer(action: ActionInfoBean): Promise<void> {
+    const { objName, offline } = this.screen.session;
+    if (!(await this.performServiceAction(action))) return;
+    if (offline?.isKept) {
+      // It went by way of the device, which has counted it.
+      syncTodaysDashboard(objName, offline.forms, 'D');
+      rawStore.remove('LAST_TRANS_XML');
+    }
+    this.screen.leave();
+  }
+
+  /** Has the server run an action on the saved record. False when it did not; the user knows why. */
+  private async performServiceAction(action: ActionInfoBean): Promise<boolean> {
+    const { details, objName } = this.screen.session;
+    const { tranId: key } = this.saved;
+    const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key);
+    if (answer === null) return false;
+    // Lists ask for their rows again.
+    objectNews.emit('saved', { objName, key, rows: [] });
+    return true;
+  }
+}

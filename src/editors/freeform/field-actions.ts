@@ -1,0 +1,58 @@
+import { mdiEmailOutline, mdiOpenInNew, mdiPhoneOutline } from '@mdi/js';
+import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
+import type { InputField, TextSettings } from '../../widgets/index.ts';
+
+/** What a field does with its text beside keeping it. */
+interface FieldAction {
+  kind: NonNullable<TextSettings['kind']>;
+  name: string;
+  picture: string;
+  /** What the device opens for the text; the empty text when it is not fit for it. */
+  addressOf(text: string): string;
+  /** Said then. */
+  refusal?: string;
+  target?: string;
+}
+
+const mailAddress = /^[^\s@,;?&]+@[^\s@,;?&]+\.[^\s@.,;?&]+$/;
+
+const actions: Record<string, FieldAction> = {
+  '[phone]': {
+    kind: 'tel',
+    name: 'Call',
+    picture: mdiPhoneOutline,
+    addressOf: (text) => text && `tel:${text.replace(/[^\d+]/g, '')}`,
+    refusal: 'Please Enter Mobile Number.',
+  },
+  '[email]': {
+    kind: 'email',
+    name: 'Write an e-mail',
+    picture: mdiEmailOutline,
+    addressOf: (text) => (mailAddress.test(text) ? `mailto:${text}` : ''),
+    refusal: 'Please Enter Valid Mail Id.',
+  },
+  '[weburl]': {
+    kind: 'url',
+    name: 'Open the page',
+    picture: mdiOpenInNew,
+    addressOf: (text) => text && (/^https?:/i.test(text) ? text : `https://${text}`),
+    target: '_blank',
+  },
+};
+
+/** By the field's format. */
+export const getFieldAction = (format: string): FieldAction | undefined => actions[format];
+
+/** Puts the button for the action at the end of the field. Only a browser opens web pages beside the app. */
+export function addFieldAction(field: InputField, action: FieldAction): void {
+  const { kind, name, picture, addressOf, refusal, target = '_self' } = action;
+  if (kind === 'url' && !equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) return;
+  const run = () => {
+    const address = addressOf(field.value.trim());
+    if (address) window.open(address, target, 'noopener');
+    else if (refusal) void VeltoAlertBox.getInstance().showAlert(refusal);
+  };
+  const button = h('button', { type: 'button', class: 'fieldAction', 'aria-label': name, onclick: run }, icon(picture));
+  field.element.append(button);
+}

@@ -1,0 +1,96 @@
+import type { FormField, FormLayout, LayoutElement } from '../../contract/index.ts';
+import { h, onLongPress, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { VeltoDateBox, VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
+import type { EditorSession, FormPage } from '../core/session.ts';
+import { resizeMainContentPanel } from './columns.ts';
+import { FieldController } from './field-controller.ts';
+import './freeform.css';
+import { labelOf, type RowOwner } from './inputs.ts';
+import { offerPanelOptions } from './panel-options.ts';
+
+interface Section {
+  box?: LayoutElement<'GroupBox'>;
+  fields: FormField[];
+}
+
+/** Visible fields in the order of the layout. Those of a group box stand together, where its first one does. */
+function sectionsOf({ fields, groupBoxes }: FormLayout): Section[] {
+  const sections: Section[] = [];
+  for (const field of fields.filter(({ visible }) => visible)) {
+    const box = groupBoxes.find(({ name }) => name === field.groupBox);
+    let section = box ? sections.find((other) => other.box === box) : sections.at(-1);
+    if (!section || section.box !== box) sections.push((section = { box, fields: [] }));
+    section.fields.push(field);
+  }
+  return sections;
+}
+
+/** The page of a form's row: its fields with their labels, in groups where the layout has some. */
+export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, RowOwner {
+  readonly host: FieldHost;
+  private readonly fields: FieldController;
+  private readonly boxes: VeltoGroupBox[] = [];
+
+  constructor(
+    readonly session: EditorSession,
+    readonly formNo: number,
+    readonly domId: number,
+  ) {
+    // Within a form, a phone's keyboard leads from field to field.
+    super(h('form', { id: `main-flow-container_${session.objName.trim()}`, novalidate: true, autocomplete: 'off' }));
+    this.host = session.hostOf(formNo);
+    this.fields = new FieldController(this);
+    this.element.addEventListener('submit', (event) => event.preventDefault());
+    const layout = session.details.getLayout(formNo);
+    for (const section of layout ? sectionsOf(layout) : []) this.addSection(section);
+    const size = new ResizeObserver(() => resizeMainContentPanel(this.element, this.boxes.length > 0));
+    size.observe(this.element);
+    this.onDispose(() => size.disconnect());
+    this.onDispose(session.events.on('faults', () => this.showFault()));
+  }
+
+  private addSection({ box, fields }: Section): void {
+    const area = new Panel(h('div', { class: 'form-fields' }));
+    for (const field of fields) area.add(this.fields.create(field));
+    if (!box) {
+      this.add(new Panel(h('div', { class: 'groupContainer' }))).add(area);
+      return;
+    }
+    const group = this.add(new VeltoGroupBox({ label: box.title, content: area, containerId: this.session.objName }));
+    group.open = box.open !== 'N';
+    this.boxes.push(group);
+    const header = new Widget(group.element.querySelector<HTMLElement>('.groupHeader')!);
+    onLongPress(header, () => offerPanelOptions(this.boxes, group));
+    this.onDispose(() => header.dispose());
+  }
+
+  focusFirst(): void {
+    this.fields.findNext()?.control.focus();
+  }
+
+  check(): boolean {
+    const wrong = this.fields.findWrong();
+    if (wrong) void this.stopAt(...wrong);
+    return !wrong;
+  }
+
+  private async stopAt(input: InputField, field: FormField): Promise<void> {
+    this.reveal(input);
+    if (input instanceof VeltoDateBox && input.fault)
+      await VeltoAlertBox.getInstance().showAlert(`${labelOf(field)} having invalid date, please input a valid date `);
+    input.control.focus({ preventScroll: true });
+  }
+
+  /** Brings a field into view, also out of a closed group box. */
+  private reveal({ element }: InputField): void {
+    const box = this.boxes.find((other) => other.element.contains(element));
+    if (box && !box.open) box.open = true;
+    element.scrollIntoView({ block: 'center' });
+  }
+
+  /** What the server has found wrong must be seen; a user who is typing by then is left in peace. */
+  private showFault(): void {
+    const fault = this.element.contains(document.activeElement) ? undefined : this.fields.findFault();
+    if (fault) this.reveal(fault);
+  }
+}

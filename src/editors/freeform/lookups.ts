@@ -1,0 +1,47 @@
+import { checkNull } from '../../base/index.ts';
+import type { FormField, PophelpMetadata } from '../../contract/index.ts';
+import { cacheKey } from '../../objects/index.ts';
+import { autoSearchPath, getMVPopUpXmlString, type LookupSettings, type PophelpRequest } from '../../widgets/index.ts';
+import type { RowOwner } from './inputs.ts';
+
+/** The question for a field's lookup, with its row as it stands by now. */
+function requestOf({ session, formNo, domId }: RowOwner, { name }: FormField, { sqlInput }: PophelpMetadata) {
+  const { objName, editorId, key, mode, data, start } = session;
+  return {
+    objName,
+    formNo,
+    fieldName: name,
+    sqlInput,
+    editorId,
+    objType: start.entry.objType,
+    paramXml: data.getFormXml(formNo, domId),
+    record: { pkValue: key && `${key}:`, editFlag: mode },
+  } satisfies PophelpRequest;
+}
+
+const keyOf = (kind: string, { objName, formNo, fieldName }: PophelpRequest, values: string[] = []) =>
+  cacheKey([objName, formNo, fieldName, ...values, kind].join('_'));
+
+/** How a field finds its value among the records of its lookup: as the user types, and in the whole list. */
+export function lookupOf(
+  owner: RowOwner,
+  field: FormField,
+  definition: PophelpMetadata,
+): Pick<LookupSettings, 'definition' | 'query' | 'list'> {
+  const { session, formNo, domId } = owner;
+  const search = (typed: string) => {
+    const request = requestOf(owner, field, definition);
+    return { path: autoSearchPath(request, typed), storageKey: keyOf('AUTO_SEARCH_POPHELP', request), sourceMode: 'S' };
+  };
+  return {
+    definition,
+    query: definition.sqlStr === '?' ? search : undefined,
+    list() {
+      const request = requestOf(owner, field, definition);
+      // The list is another one for other values of the columns that its query takes in.
+      const columns = definition.sqlInput.match(/\w+/g) ?? [];
+      const { values } = session.data.getRow(formNo, domId)!;
+      return getMVPopUpXmlString(request, keyOf('OBJ_POPHELP', request, columns.map((name) => checkNull(values[name])))); // prettier-ignore
+    },
+  };
+}

@@ -1,0 +1,165 @@
+import { Events } from '../../base/index.ts';
+import { h, onLongPress, Widget } from '../../kit/index.ts';
+import { VirtualList } from '../../widgets/index.ts';
+import { keyOf } from './feed-answer.ts';
+import type { FeedRow } from './home-page.ts';
+
+const idOf = (row: FeedRow): string => (row.kept ? `kept ${row.kept.place}` : keyOf(row));
+
+/** The rows of an object have the same lines: any of them tells how high they are. */
+function measure(row: HTMLElement, place: HTMLElement): number {
+  place.append(row);
+  const { height } = row.getBoundingClientRect();
+  row.remove();
+  return Math.ceil(height);
+}
+
+/** Rows of a feed, to open or to choose. Only those near the screen have elements. */
+export class FeedList extends Widget {
+  readonly events = new Events<{
+    open: FeedRow;
+    /** Null when nothing is chosen any more, and a tap opens again. */
+    selection: FeedRow[] | null;
+  }>();
+  private readonly rowHeight: number;
+  private readonly list: VirtualList<FeedRow>;
+  /** A tap chooses a row instead of opening it. */
+  private isSelecting = false;
+  private readonly chosen = new Set<string>();
+  /** The row that keys work on. */
+  private current = '';
+
+  /** Must be told a first row, and a scroller that stands in the page. */
+  constructor(
+    title: string,
+    first: FeedRow,
+    private readonly scroller: HTMLElement,
+    private readonly drawRow: (row: FeedRow) => HTMLElement,
+  ) {
+    super(h('div', { class: 'feed-list', role: 'listbox', tabindex: 0, 'aria-label': title }));
+    this.rowHeight = measure(drawRow(first), scroller);
+    this.list = new VirtualList<FeedRow>(this.rowHeight, (row, index) => this.draw(row, index), scroller);
+    this.element.append(this.list.element);
+    this.listen(this.element, 'click', (event) => this.onTap(event));
+    this.listen(this.element, 'keydown', (event) => this.onKey(event));
+    onLongPress(this, ({ target }) => this.addFeedSelection(this.rowAt(target)));
+    this.onDispose(() => this.list.dispose());
+  }
+
+  private get selected(): FeedRow[] {
+    return this.list.items.filter((row) => this.chosen.has(idOf(row)));
+  }
+
+  /** Shows other rows, from their begin. */
+  show(rows: readonly FeedRow[]): void {
+    this.current = '';
+    this.list.items = rows;
+  }
+
+  /** Shows what has become of the rows. What the user looks at stays in its place. */
+  update(rows: readonly FeedRow[]): void {
+    const at = Math.floor(this.list.top / this.rowHeight);
+    const first = at > 0 ? this.list.items[at] : undefined;
+    this.list.update(rows);
+    if (!first || first === rows[at]) return;
+    const now = rows.findIndex((row) => idOf(row) === idOf(first));
+    if (now >= 0) this.scroller.scrollTop += (now - at) * this.rowHeight;
+  }
+
+  private draw(row: FeedRow, index: number): HTMLElement {
+    const element = this.drawRow(row);
+    element.role = 'option';
+    element.id = `feed-row-${index}`;
+    element.ariaPosInSet = String(index + 1);
+    element.style.height = `${this.rowHeight}px`;
+    this.mark(element, row);
+    return element;
+  }
+
+  private mark(element: HTMLElement, row: FeedRow): void {
+    const isChosen = this.chosen.has(idOf(row));
+    element.classList.toggle('selected-feed', isChosen);
+    element.classList.toggle('feed-current', idOf(row) === this.current);
+    element.ariaSelected = String(isChosen);
+  }
+
+  private markAll(): void {
+    for (const element of this.element.querySelectorAll<HTMLElement>('[role=option]'))
+      this.mark(element, this.rowAt(element)!);
+  }
+
+  private rowAt(target: EventTarget | null): FeedRow | undefined {
+    const element = (target as Element).closest('[role=option]');
+    return element ? this.list.items[Number(element.ariaPosInSet) - 1] : undefined;
+  }
+
+  private onTap(event: Event): void {
+    const row = this.rowAt(event.target);
+    if (!row) return;
+    event.preventDefault();
+    this.current = idOf(row);
+    if (this.isSelecting) this.choose(row);
+    else this.events.emit('open', row);
+    this.markAll();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { items } = this.list;
+    const at = items.findIndex((row) => idOf(row) === this.current);
+    const page = Math.max(1, Math.floor(this.scroller.clientHeight / this.rowHeight) - 2);
+    const steps: Record<string, number> = {
+      ArrowDown: 1,
+      ArrowUp: -1,
+      PageDown: page,
+      PageUp: -page,
+      Home: -items.length,
+      End: items.length,
+    };
+    const row = items[at];
+    if (event.key in steps) this.goTo(at + steps[event.key]!);
+    else if (event.key === 'Enter' && row) this.events.emit('open', row);
+    else if (event.key === ' ' && row) this.choose(row);
+    else if (event.key === 'Escape' && this.isSelecting) this.clearFeedSelection();
+    else return;
+    event.preventDefault();
+  }
+
+  private goTo(wanted: number): void {
+    const { items } = this.list;
+    const index = Math.max(0, Math.min(items.length - 1, wanted));
+    this.current = idOf(items[index]!);
+    this.list.scrollTo(index);
+    this.markAll();
+    this.element.setAttribute('aria-activedescendant', `feed-row-${index}`);
+    // Bars may lie over the row.
+    this.element.querySelector('.feed-current')?.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** A long press begins a selection with its row, and ends the one that there is. */
+  private addFeedSelection(row: FeedRow | undefined): void {
+    if (this.isSelecting && this.chosen.size) this.clearFeedSelection();
+    else if (row) this.choose(row);
+  }
+
+  /** Chooses a row, or takes it out again. What waits on the device is opened only. */
+  private choose(row: FeedRow): void {
+    if (row.kept) return;
+    const id = idOf(row);
+    if (!this.chosen.delete(id)) this.chosen.add(id);
+    this.isSelecting = true;
+    this.tell();
+  }
+
+  clearFeedSelection(): void {
+    this.chosen.clear();
+    this.isSelecting = false;
+    this.tell();
+  }
+
+  private tell(): void {
+    this.element.classList.toggle('feed-selecting', this.isSelecting);
+    this.element.ariaMultiSelectable = String(this.isSelecting);
+    this.markAll();
+    this.events.emit('selection', this.isSelecting ? this.selected : null);
+  }
+}

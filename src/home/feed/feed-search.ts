@@ -1,0 +1,84 @@
+import { mdiCheck, mdiSort, mdiSortAscending, mdiSortDescending } from '@mdi/js';
+import { h, icon, VeltoPopupPanel, Widget } from '../../kit/index.ts';
+import type { FeedQuestion } from './feed-answer.ts';
+import { mainForm, type VeltoHomePage } from './home-page.ts';
+
+/** So long the server waits for the next letter. */
+const pause = 300;
+
+const pictureOf = ({ ascending }: FeedQuestion) => (ascending ? mdiSortAscending : mdiSortDescending);
+
+/** Searches the records while the user types, and sorts them. */
+export class FeedSearch extends Widget {
+  private readonly box = h('input', {
+    type: 'search',
+    class: 'searchboxinput',
+    placeholder: 'Search',
+    'aria-label': 'Search',
+    enterkeyhint: 'search',
+    autocomplete: 'off',
+  });
+  private readonly sortButton = h('button', { type: 'button', class: 'feed-sort', onclick: () => this.offerSorting() });
+  private timer = 0;
+
+  constructor(private readonly page: VeltoHomePage) {
+    super(h('form', { class: 'feed-search', role: 'search' }));
+    this.element.append(h('div', { class: 'searchboxform' }, this.box), this.sortButton);
+    this.box.addEventListener('input', () => {
+      clearTimeout(this.timer);
+      if (page.isHere) this.search();
+      else this.timer = window.setTimeout(() => this.search(), pause);
+    });
+    this.box.addEventListener('change', () => void page.keepSearch(this.box.value));
+    this.element.addEventListener('submit', (event) => {
+      event.preventDefault();
+      this.search();
+      // On a phone the keyboard hides half of what was found.
+      this.box.blur();
+    });
+    this.onDispose(() => clearTimeout(this.timer));
+    this.onDispose(page.events.on('change', () => this.show()));
+    this.show();
+  }
+
+  focus(): void {
+    this.box.focus();
+  }
+
+  private show(): void {
+    const { question, isLoading, details } = this.page;
+    const { column, ascending } = question;
+    this.box.classList.toggle('busy', isLoading && question.search !== '');
+    this.sortButton.hidden = !details.getLayout(mainForm);
+    this.sortButton.replaceChildren(icon(column ? pictureOf(question) : mdiSort));
+    const label = details.getField(mainForm, column)?.label;
+    this.sortButton.ariaLabel = label ? `Sorted by ${label}, ${ascending ? 'ascending' : 'descending'}` : 'Sort';
+  }
+
+  private search(): void {
+    clearTimeout(this.timer);
+    void this.page.viewData({ ...this.page.question, search: this.box.value.trim() });
+  }
+
+  /** The column that sorts already turns round. Texts begin with A, days and amounts with the last and the largest. */
+  private offerSorting(): void {
+    const { question, details } = this.page;
+    const popup = new VeltoPopupPanel();
+    const option = (label: string, column: string, ascending: boolean) => {
+      const sort = () => {
+        popup.hide();
+        void this.page.viewData({ ...this.page.question, column, ascending });
+      };
+      const isCurrent = column === question.column;
+      const mark = isCurrent ? [icon(column ? pictureOf(question) : mdiCheck)] : [];
+      return h('button', { type: 'button', 'aria-current': isCurrent && 'true', onclick: sort }, label, ...mark);
+    };
+    const fields = details.getLayout(mainForm)!.fields.filter(({ visible, label }) => visible && label);
+    const options = fields.map(({ name, label, dataType }) =>
+      option(label, name, name === question.column ? !question.ascending : dataType === 'char'),
+    );
+    popup.setContent(h('div', { class: 'feed-orders' }, option('Newest first', '', true), ...options));
+    popup.events.on('hide', () => popup.dispose());
+    popup.showAt(this.sortButton);
+  }
+}

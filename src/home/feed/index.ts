@@ -1,0 +1,202 @@
+import { mdiPlus } from '@mdi/js';
+import { getRandomNumber, messageOf, plainAlert, type AppScreen } from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { h, icon, loadPurifier, VeltoAlertBox, Widget, type Purify } from '../../kit/index.ts';
+import { RequestStopped } from '../../net/index.ts';
+import { objectNews } from '../../objects/index.ts';
+import { offlineNews } from '../../offline/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { openEditor } from '../object/index.ts';
+import { openKept } from '../sync/kept-row.ts';
+import { keyOf, type FeedQuestion } from './feed-answer.ts';
+import { FeedList } from './feed-list.ts';
+import { compileRow } from './feed-row.ts';
+import { FeedSearch } from './feed-search.ts';
+import './feed.css';
+import { mainForm, VeltoHomePage, type FeedRow } from './home-page.ts';
+
+/** The next rows are asked for when so many screens are left below. */
+const ahead = 2;
+
+const noData = 'No data to display';
+const tryAgain = 'Try again';
+
+interface Note {
+  text: string;
+  detail?: string;
+  /** Asking again may bring more. */
+  mayHelp?: boolean;
+}
+
+/** What there is to say of the rows, or in their place. */
+function describeState({ rows, isLoading, isOffline, failure, asksFirst, question }: VeltoHomePage): Note {
+  const isEmpty = rows.length === 0;
+  const nothing = question.search ? `Nothing found for “${question.search}”` : '';
+  if (failure !== null) return { text: 'This list could not be loaded.', detail: failure, mayHelp: true };
+  if (isOffline) {
+    const place = nothing ? `${nothing} on this device.` : 'This list is not on the device yet.';
+    return { text: `You are offline. ${isEmpty ? place : 'The list is as you last saw it.'}`, mayHelp: true };
+  }
+  if (!isEmpty) return { text: '' };
+  if (isLoading) return { text: 'Requesting for data...' };
+  return { text: asksFirst ? 'Search for what you need.' : nothing || noData };
+}
+
+/** The home of an object: its records, to find, sort, choose and open. */
+export class VeltoHomePageContainer extends WallToWallPanel {
+  private readonly page: VeltoHomePage;
+  private readonly search: FeedSearch;
+  private readonly refreshButton = h('button', { type: 'button', class: 'refreshIcon', 'aria-label': 'Refresh' });
+  private readonly addButton = h('button', { type: 'button', class: 'addOverIconContainer', 'aria-label': 'Add' });
+  /** Above and below the rows: what there is to say of them. */
+  private readonly notice = h('div', { role: 'status' });
+  private readonly end = h('div', { role: 'status' });
+  private list: FeedList | null = null;
+  private purify: Purify | null = null;
+  /** What the rows in the list answer. */
+  private shown: FeedQuestion | null = null;
+  private isSelecting = false;
+  /** Something was saved while nobody saw the rows. */
+  private isStale = false;
+
+  constructor(private readonly entry: MenuEntry) {
+    super(entry.title, null, true);
+    const { objName } = entry;
+    this.page = new VeltoHomePage(objName);
+    this.search = new FeedSearch(this.page);
+    this.addSubHeader(this.search);
+    this.refreshButton.addEventListener('click', () => void this.page.refresh());
+    this.setHeader(this.refreshButton);
+    this.addButton.addEventListener('click', () => void this.openEditors([{ mode: 'A' }]));
+    this.addButton.append(icon(mdiPlus));
+    this.add(new Widget(this.addButton));
+    this.content.element.classList.add('feed-contents');
+    this.addToContent(this.notice);
+    this.addToContent(this.end);
+    this.listen(this.content.element, 'scroll', () => this.loadAhead(), { passive: true });
+
+    const isOurs = (news: { objName: string }) => news.objName === objName;
+    this.onDispose(this.page.events.on('change', () => this.draw()));
+    this.onDispose(objectNews.on('saved', (saved) => isOurs(saved) && this.follow(saved)));
+    for (const name of ['kept', 'gone'] as const)
+      this.onDispose(offlineNews.on(name, (kept) => isOurs(kept) && this.follow()));
+    void this.open();
+  }
+
+  private async open(): Promise<void> {
+    this.purify = await loadPurifier();
+    await this.page.open();
+    if (this.page.asksFirst) this.search.focus();
+  }
+
+  override enter(): void {
+    super.enter();
+    this.draw();
+    if (this.isStale) this.follow();
+  }
+
+  /** Shows what was saved at once, and asks the server for the rest as soon as somebody sees it. */
+  private follow(saved?: { key: string; rows: FeedRow[] }): void {
+    if (saved) this.page.takeSaved(saved.key, saved.rows);
+    this.isStale = !this.element.isConnected;
+    if (!this.isStale) void this.page.refresh();
+  }
+
+  private draw(): void {
+    const { page, purify } = this;
+    if (!this.element.isConnected || !purify) return;
+    const [first] = page.rows;
+    if (!this.list && first) this.list = this.createList(first, purify);
+    if (this.shown === page.answered) this.list?.update(page.rows);
+    else this.list?.show(page.rows);
+    this.shown = page.answered;
+    this.refreshButton.classList.toggle('feed-turning', page.isLoading);
+    this.addButton.hidden = this.isSelecting || !page.details.may('A');
+    this.drawNotes();
+    this.loadAhead();
+  }
+
+  private createList(first: FeedRow, purify: Purify): FeedList {
+    const list = new FeedList(this.title, first, this.content.element, compileRow(this.page, purify));
+    this.content.insert(list, 1);
+    list.events.on('open', (row) => void this.openRows([row]));
+    list.events.on('selection', (rows) => this.showSelection(rows));
+    return list;
+  }
+
+  private drawNotes(): void {
+    const { page, notice, end } = this;
+    const { text, detail = '', mayHelp } = describeState(page);
+    // Said once, not with every row that comes.
+    if (notice.textContent !== text + detail + (mayHelp ? tryAgain : '')) {
+      const again = h('button', { type: 'button', onclick: () => void page.refresh() }, tryAgain);
+      notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(mayHelp ? [again] : []));
+    }
+    notice.className = page.rows.length ? 'feed-notice' : 'feed-empty';
+    notice.hidden = !text;
+    this.showFeedLoadingPanel(page.isLoading && page.rows.length > 0);
+    if (page.endsEmpty) end.replaceChildren(h('div', { class: 'allDataLoadedPanel' }, noData));
+  }
+
+  private showFeedLoadingPanel(shown: boolean): void {
+    const { nextRows } = this.page;
+    const strip = h(
+      'div',
+      { class: 'feed-loading-panel' },
+      h('div', { class: 'loading-effect' }),
+      h('div', { id: 'loadingTextElem', class: 'loading-text' }, `Loading feeds between ${nextRows?.join(' - ')}`),
+    );
+    this.end.replaceChildren(...(shown && nextRows ? [strip] : []));
+  }
+
+  private loadAhead(): void {
+    const { scrollHeight, scrollTop, clientHeight } = this.content.element;
+    if (this.list && scrollHeight - scrollTop < (1 + ahead) * clientHeight) void this.page.appendFeedsonReresh();
+  }
+
+  private showSelection(rows: FeedRow[] | null): void {
+    this.isSelecting = rows !== null;
+    this.addButton.hidden = this.isSelecting || !this.page.details.may('A');
+    if (!rows) return this.setFooter(null);
+    const button = (name: string, style: string, run: () => unknown) =>
+      h('button', { type: 'button', class: style, onclick: run as EventListener }, name);
+    const actions = this.page.details
+      .getActions(mainForm)
+      .filter(({ serviceHandler }) => serviceHandler === '2')
+      .map((action) =>
+        button(action.title, 'doneButtonIcon', async () => {
+          await this.page.performActionOnSelection(action, rows);
+          this.list?.clearFeedSelection();
+        }),
+      );
+    const bar = h(
+      'div',
+      { class: 'feed-selection' },
+      button('Cancel', 'cancelButtonIcon', () => this.list?.clearFeedSelection()),
+      h('span', { role: 'status' }, `${rows.length} selected`),
+      ...actions,
+      button('Open', 'nextButtonIcon', () => this.openRows(rows)),
+    );
+    this.setFooter(bar);
+  }
+
+  /** What waits on the device goes on where it was left; a record opens to be looked at. */
+  private async openRows(rows: FeedRow[]): Promise<void> {
+    const [first] = rows;
+    if (!first) return VeltoAlertBox.getInstance().showAlert('No Row Selected');
+    this.list?.clearFeedSelection();
+    if (first.kept) return openKept(first.kept);
+    await this.openEditors(rows.map((row) => ({ mode: 'V', keyValues: `${keyOf(row)}:` })));
+  }
+
+  private async openEditors(starts: { mode: string; keyValues?: string }[]): Promise<void> {
+    const entry = { ...this.entry, title: this.title, objType: 'T' };
+    try {
+      for (const start of starts) await openEditor({ ...entry, id: `ID001~${getRandomNumber()}` }, start);
+    } catch (error) {
+      if (!(error instanceof RequestStopped)) plainAlert(messageOf(error));
+    }
+  }
+}
+
+export const openFeed = (entry: MenuEntry): AppScreen => new VeltoHomePageContainer(entry);

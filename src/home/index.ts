@@ -1,0 +1,1 @@
+export { menuDatajson, refreshCustomMenuImages } from './page-tools.ts';

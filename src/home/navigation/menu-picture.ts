@@ -1,0 +1,54 @@
+import { VeltoGlobal } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+
+const addressOf = (fileName: string) => `${getHostUrl()}/tarvex/images/menuImages/mob/${encodeURIComponent(fileName)}`;
+
+const kept = new Map<string, string>();
+
+/**
+ * Address of the device's own copy, so that the menu looks the same without a network. The folder goes with each update
+ * of the app.
+ */
+async function keep(fileName: string): Promise<string> {
+  const path = `base/menuImages/${fileName}`;
+  let picture = await nativeShell.files.read(path);
+  if (!picture) {
+    const answer = await fetch(addressOf(fileName));
+    if (!answer.ok) throw new Error(`There is no picture ${fileName}`);
+    picture = await answer.blob();
+    await nativeShell.files.write(path, picture);
+  }
+  const isSvg = (await picture.slice(0, 1).text()) === '<';
+  kept.set(fileName, URL.createObjectURL(isSvg ? picture.slice(0, picture.size, 'image/svg+xml') : picture));
+  return kept.get(fileName)!;
+}
+
+async function find({ imageFileName, clientImgPath }: MenuEntry): Promise<string> {
+  if (VeltoGlobal.getInstance().isHostedMode() && clientImgPath) return clientImgPath;
+  return kept.get(imageFileName) ?? keep(imageFileName).catch(() => addressOf(imageFileName));
+}
+
+/** An entry's picture. A plain one stands in its place until it has come, and where there is none. */
+export function menuPicture(entry: MenuEntry): HTMLElement {
+  const plain = h('span', { class: 'iconListImage' });
+  if (!entry.imageFileName && !entry.clientImgPath) return plain;
+  const image = h('img', { class: 'menuImg', alt: '' });
+  const others = [addressOf('errMenu.png')];
+  image.addEventListener('error', () => {
+    const other = others.pop();
+    if (other) image.src = other;
+    else image.replaceWith(plain);
+  });
+  void find(entry).then((address) => {
+    entry.clientImgPath = image.src = address;
+    plain.replaceWith(image);
+  });
+  return plain;
+}
+
+/** Tells that the user may use an entry for a while only. */
+export const grantedBadge = (): HTMLElement =>
+  h('img', { class: 'menu-badge', src: addressOf('grant_access.png'), alt: 'Access granted' });

@@ -1,0 +1,69 @@
+import {
+  getRandomNumber,
+  isTrue,
+  messageOf,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+  type AppScreen,
+} from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { checkGpsShowSetting, RequestStopped } from '../../net/index.ts';
+import { isObjOfflineEnabled, loadObjDetails } from '../../objects/index.ts';
+import { isOffline, isSettingUp } from '../../offline/index.ts';
+import { createMVeltoEditorPanel, openEditor } from '../object/index.ts';
+import { isForAdding } from './menu-row.ts';
+
+const needsNetwork = ({ objName }: MenuEntry): boolean =>
+  VeltoGlobal.getInstance().connectionMode === 'AUTO' &&
+  isOffline() &&
+  VeltoConstants.offlineRestriction === '0' &&
+  !isObjOfflineEnabled(objName);
+
+/** Why an entry does not open now; the empty text when it does. */
+function refusalOf(entry: MenuEntry): string {
+  if (isSettingUp())
+    return 'The option set up is going on, you can check the status in sync dashboard and try again later.';
+  if (isTrue(entry.freezOption)) return entry.freezMessage || `${entry.title} cannot be opened now.`;
+  if (needsNetwork(entry)) return 'This transaction requires network connection.\nPlease connect and try again.';
+  return '';
+}
+
+async function isPositionReady(): Promise<boolean> {
+  try {
+    await checkGpsShowSetting();
+    return true;
+  } catch (error) {
+    writeLog(`Exception VeltoGlobal in checkGpsShowSetting [${messageOf(error)}]`);
+    return false;
+  }
+}
+
+/** Opens the object's list, and a new transaction over it. */
+async function openForAdding(entry: MenuEntry): Promise<AppScreen | null> {
+  const details = await loadObjDetails(entry.objName, entry.objType);
+  if (!details?.may('A')) return null;
+  const list = await createMVeltoEditorPanel({ ...entry, objType: 'T', title: details.object?.title || entry.title });
+  return list && openEditor({ ...entry, objType: 'T', id: `ID001~${getRandomNumber()}` }, { mode: 'A' });
+}
+
+async function open(entry: MenuEntry): Promise<AppScreen | null> {
+  try {
+    if (!(await isPositionReady())) return null;
+    return await (isForAdding(entry) ? openForAdding(entry) : createMVeltoEditorPanel(entry));
+  } catch (error) {
+    if (!(error instanceof RequestStopped)) plainAlert(messageOf(error));
+    return null;
+  }
+}
+
+/** Opens what the user has chosen in a menu. When something speaks against it he is told. */
+export async function openMenuEntry(entry: MenuEntry): Promise<void> {
+  const refusal = refusalOf(entry);
+  if (refusal) return plainAlert(refusal);
+  // On a tablet it may stand open beside the menu.
+  if (VeltoGlobal.getInstance().deviceType === 'Tablet' && VeltoConstants.explorerEntryId === entry.id) return;
+  VeltoConstants.explorerEntryId = entry.id;
+  if (!(await open(entry))) VeltoConstants.explorerEntryId = '';
+}

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { h } from '../../kit/index.ts';
+import { contribute } from '../contribution.ts';
+import { beginSession, defineDoubles, opened } from '../for-tests.ts';
+import { menuDatajson, refreshCustomMenuImages } from '../index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+
+contribute();
+defineDoubles('feed', 'favourites', 'workflow', 'dashboard', 'social');
+
+beforeEach(() => {
+  suite = beginSession();
+  state.currentPath = '';
+});
+afterEach(() => suite.stop());
+
+const tiles = () => [...document.querySelectorAll<HTMLElement>('.option-tile')];
+const title = () => document.querySelector('.titleLabel')?.textContent;
+
+test.each([
+  ['Mobile', ['Favourite', 'Workflow', 'Dashboard', 'Explorer', 'Social']],
+  ['Tablet', ['Favourite', 'Workflow', 'Explorer', 'Social']],
+] as const)('the home of a %s', async (deviceType, names) => {
+  state.deviceType = deviceType;
+  await openScreen('options', 'Sales Force Automation');
+  expect(tiles().map(({ textContent }) => textContent)).toEqual(names);
+});
+
+test.each([
+  ['FAV.', [['favourites', 'Favourite', '']], 'favourites'],
+  ['WFL.WF7', [['workflow', 'Workflow', 'WF7']], 'workflow'],
+  [
+    'SOC.G1~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf',
+    [['social', 'Social', { group: 'G1', documentIds: ['1', '2'], fileNames: ['a.pdf', 'b.pdf'] }]],
+    'social',
+  ],
+  ['SOC.', [['social', 'Social', { group: '', documentIds: [], fileNames: [] }]], 'social'],
+  ['EXP.SFA.1.0.0.0.0', [], 'Sales'],
+  ['MNU.SFA.1.0.0.0.0~SFA.1.2.0.0.0', [['feed', expect.objectContaining({ objName: 'customer' })]], 'feed'],
+  ['item', [['feed', expect.objectContaining({ objName: 'item' })]], 'feed'],
+  ['nothing known', [], 'Home'],
+])('the path %s', async (path, screens, shown) => {
+  state.homeTitle = 'Home';
+  await openScreen('redirect', path);
+  expect([opened, title()]).toEqual([screens, shown]);
+});
+
+test('whom the server has signed out comes back to where he was, with the home behind it', async () => {
+  await openScreen('options', 'Home');
+  tiles()[1]!.click();
+  await vi.waitFor(() => expect(title()).toBe('workflow'));
+  state.sessionOut = true;
+  state.setSignedIn(false);
+  state.setSignedIn(true);
+  await openScreen('options', 'Home');
+  expect([opened.length, title()]).toEqual([2, 'workflow']);
+  document.querySelector<HTMLElement>('.backButton')!.click();
+  expect(title()).toBe('Home');
+
+  // Who leaves on his own begins at home.
+  state.sessionOut = false;
+  state.setSignedIn(false);
+  state.setSignedIn(true);
+  await openScreen('options', 'Home');
+  expect(title()).toBe('Home');
+});
+
+test('pictures of home pages are loaded anew once they have changed', () => {
+  const picture = (src: string) => h('img', { class: 'feedIcon homePageFeedIcon', src });
+  const [changed, other] = [picture('/x?id=U1&v=2'), picture('/x?id=U2')];
+  document.body.append(changed, other);
+  refreshCustomMenuImages('U1');
+  refreshCustomMenuImages('U1');
+  expect(changed.src).toMatch(/\/x\?id=U1&v=2&Reload=\d{1,6}$/);
+  expect(other.src).toMatch(/U2$/);
+});
+
+test('action scripts get a menu entry in their own form', () => {
+  const entry = MenuEntry.of({ title: 'A ]]> B', objName: 'item', id: 'SFA.2.1.0.0.0', objType: 'T', lineNo: '3' });
+  const [action] = JSON.parse(menuDatajson(entry)).XMLData.actions as [string];
+  const values = [...new DOMParser().parseFromString(action, 'text/xml').documentElement.children];
+  expect(values.map(({ tagName, textContent }) => `${tagName} ${textContent}`)).toEqual([
+    'BUTTON_NAME A ]]> B',
+    'OBJ_NAME item',
+    'MENU SFA.2.1.0.0.0',
+    'OBJ_TYPE T',
+    'LINE_NO 3',
+  ]);
+});

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+import { alerts, beginSession, defineDoubles, opened } from '../for-tests.ts';
+import { pageAddress } from './page.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+
+contribute();
+defineDoubles('feed', 'editor', 'report', 'surveyTracking', 'component');
+
+beforeEach(() => {
+  suite = beginSession();
+  new WallToWallPanel('Menu').enter();
+  localStorage.setItem('OFFLINE-OBJ-MAYA', 'sales_order_wizard,visit');
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(() => suite.stop());
+
+const open = (objType: string, objName = 'item') =>
+  openScreen('object', MenuEntry.of({ objType, objName, title: 'Goods' }));
+
+test.each([
+  ['t', 'item', 'feed', 'T'],
+  ['W', 'item', 'editor', 'W'],
+  ['P', 'item', 'editor', 'P'],
+  ['R', 'item', 'report', ''],
+  ['S', 'survey_tracking', 'surveyTracking', ''],
+  ['A', 'board', 'component', 'A'],
+])('type %s of %s opens the screen %s', async (objType, objName, screen, currentObjType) => {
+  VeltoConstants.currentObjType = '';
+  await open(objType, objName);
+  expect(opened).toEqual([[screen, expect.objectContaining({ objName, isOfflineEnabled: 'false' })]]);
+  expect([state.currentScreen, VeltoConstants.currentObjType]).toMatchObject([{ title: screen }, currentObjType]);
+});
+
+test.each([
+  ['an unknown type', 'X', false, 'This feature is not yet implemented in mobile edition.'],
+  ['a screen that is no part of the app', 'N', false, 'This feature is not yet implemented in mobile edition.'],
+  ['a page without a network', 'I', true, 'Poor Network'],
+  [
+    'a component without a network',
+    'A',
+    true,
+    ' This transaction requires network connection. Please connect and try again !',
+  ],
+])('%s: the user is told, and stays where he is', async (_, objType, offline, message) => {
+  state.offline = offline;
+  await open(objType);
+  expect([alerts, opened, state.currentScreen]).toMatchObject([[message], [], { title: 'Menu' }]);
+});
+
+test('an object that is listed for offline work keeps the type that it was opened with first', async () => {
+  const openAndLook = async (objType: string, objName: string) => {
+    await open(objType, objName);
+    const [, entry] = opened.at(-1) as [string, MenuEntry];
+    return [entry.isOfflineEnabled, localStorage.getItem(`${objName}_OFFLINE-OBJTYPE`)];
+  };
+  // Part of a listed name counts too.
+  expect(await openAndLook('W', 'sales_order')).toEqual(['true', 'W']);
+  expect(await openAndLook('T', 'sales_order')).toEqual(['true', 'W']);
+  state.setHostedMode(true);
+  expect(await openAndLook('T', 'visit')).toEqual(['false', null]);
+  state.setHostedMode(false);
+});
+
+test.each([
+  ['/tarvex/news.jsp?site=S1', `${location.origin}/tarvex/news.jsp?site=S1&USER_ID=A%26B`],
+  ['https://other.example/x', 'https://other.example/x?USER_ID=A%26B'],
+  ['javascript:alert(1)', ''],
+])('the page %s is asked for at %s', (link, address) => {
+  VeltoConstants.userId = 'A&B';
+  expect(pageAddress(link)).toBe(address);
+});

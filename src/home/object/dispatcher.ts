@@ -1,0 +1,86 @@
+import {
+  equalsIgnoreCase,
+  isScreenDefined,
+  isTrue,
+  messageOf,
+  openScreen,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  whileBusy,
+  writeLog,
+  writeTraceLog,
+  type AppScreen,
+} from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { RequestStopped } from '../../net/index.ts';
+import { getScreenName, isObjOfflineEnabled } from '../../objects/index.ts';
+import { isOffline } from '../../offline/index.ts';
+import { rawStore } from '../../storage/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+
+export const notImplemented = 'This feature is not yet implemented in mobile edition.';
+
+/** Types that cannot do without a network, with what the user is told. */
+const networkOnly: Record<string, string> = {
+  I: 'Poor Network',
+  A: ' This transaction requires network connection. Please connect and try again !',
+};
+
+/** The sync run opens a kept transaction again by the type that its object was opened with first. */
+function keepObjType({ objName, objType }: MenuEntry): void {
+  const key = `${objName}_OFFLINE-OBJTYPE`;
+  if (!equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') || rawStore.get(key).trim()) return;
+  try {
+    rawStore.set(key, objType);
+  } catch (error) {
+    // The object can still be looked at, and worked on with a network.
+    writeLog(messageOf(error));
+  }
+}
+
+const withOfflineFlag = (entry: MenuEntry): MenuEntry => ({
+  ...entry,
+  isOfflineEnabled: String(isObjOfflineEnabled(entry.objName)),
+});
+
+/** Opens an entry's editor: with a new transaction, or with the record that `start` tells of. */
+export const openEditor = (entry: MenuEntry, start?: object): Promise<AppScreen> =>
+  whileBusy(() => openScreen('editor', withOfflineFlag(entry), start));
+
+async function dispatch(entry: MenuEntry, start?: object): Promise<AppScreen | null> {
+  const type = entry.objType.trim().toUpperCase();
+  const name = getScreenName(entry) ?? '';
+  const refusal = isScreenDefined(name) ? isOffline() && networkOnly[type] : notImplemented;
+  if (refusal) {
+    plainAlert(refusal);
+    return null;
+  }
+  if (isTrue(entry.isOfflineEnabled)) keepObjType(entry);
+  if ('TWZP'.includes(type)) VeltoConstants.currentObjName = entry.objName;
+  if ('TWZPGA'.includes(type)) VeltoConstants.currentObjType = type;
+  return whileBusy(() => openScreen(name, entry, start), name === 'feed' ? 'Loading HomePage...' : undefined);
+}
+
+/**
+ * Opens the screen that an entry's type calls for; every way to an object leads here. Null when none has opened: the
+ * user knows why.
+ */
+export async function createMVeltoEditorPanel(entry: MenuEntry, start?: object): Promise<AppScreen | null> {
+  try {
+    return await dispatch(withOfflineFlag(entry), start);
+  } catch (error) {
+    if (error instanceof RequestStopped) return null;
+    const message = messageOf(error);
+    plainAlert(`Exception MVeltoEditor in createMVeltoEditorPanel${message} : ${message}`);
+    writeTraceLog((error instanceof Error && error.stack) || message);
+    return null;
+  }
+}
+
+/** For a road that opens no screen: the one that shows. At the very start there is none yet. */
+export const stayHere = (title: string): AppScreen =>
+  VeltoGlobal.getInstance().currentScreen ?? new WallToWallPanel(title);
+
+export const openObject = async (entry: MenuEntry, start?: object): Promise<AppScreen> =>
+  (await createMVeltoEditorPanel(entry, start)) ?? stayHere(entry.title);

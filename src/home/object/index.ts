@@ -1,0 +1,1 @@
+export { createMVeltoEditorPanel, notImplemented, openEditor, openObject, stayHere } from './dispatcher.ts';

@@ -1,0 +1,19 @@
+import { cdata } from '../base/index.ts';
+import type { MenuEntry } from '../contract/index.ts';
+
+/** Shows the pictures of home pages anew whose address names the reference, after the user has changed them. */
+export function refreshCustomMenuImages(referenceId: string): void {
+  for (const image of document.querySelectorAll<HTMLImageElement>('img.feedIcon.homePageFeedIcon')) {
+    const [address = ''] = image.src.split('&Reload=');
+    if (address.includes(referenceId)) image.src = `${address}&Reload=${Math.floor(Math.random() * 1_000_000)}`;
+  }
+}
+
+/** A menu entry as the suite's action scripts take it; the empty text for what is none. */
+export function menuDatajson(entry: MenuEntry | null): string {
+  if (!entry) return '';
+  const { title, objName, id, objType, lineNo } = entry;
+  const values = { BUTTON_NAME: title, OBJ_NAME: objName, MENU: id, OBJ_TYPE: objType, LINE_NO: lineNo };
+  const elements = Object.entries(values).map(([name, value]) => `<${name}>${cdata(value)}</${name}>`);
+  return JSON.stringify({ XMLData: { actions: [`<ROOT>${elements.join('')}</ROOT>`] } });
+}

@@ -1,0 +1,19 @@
+import type { AppScreen } from '../../base/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { DataModelPanel, DownloadProgressPanel } from './data-model-panel.ts';
+import { SyncDataPanel, SyncHeader } from './sync-data-panel.ts';
+import './sync.css';
+
+/** Work that waits on the device, and the data that forms are filled from without a network. */
+class SyncScreen extends WallToWallPanel {
+  override readonly screenKey = 'M_Sync';
+
+  constructor(parent: AppScreen | null) {
+    super('Sync', parent);
+    this.content.element.classList.add('mainContainerPanel', 'sync-screen');
+    for (const part of [new SyncHeader(), new SyncDataPanel(), new DownloadProgressPanel(), new DataModelPanel()])
+      this.addToContent(part);
+  }
+}
+
+export const openSyncScreen = (parent: AppScreen | null = null): AppScreen => new SyncScreen(parent);

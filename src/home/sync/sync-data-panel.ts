@@ -1,0 +1,80 @@
+import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
+import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { isOffline, listKept, offlineNews, sync, SyncStopped, type KeptTransaction } from '../../offline/index.ts';
+import { Resources } from '../../styles/index.ts';
+import { KeptRow } from './kept-row.ts';
+
+const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
+
+/** Title and progress of the sync, and the button that starts one. */
+export class SyncHeader extends Widget {
+  private readonly title = h('h2', { role: 'status' }, 'Offline Data');
+  private readonly image = h('img', { class: 'sync-img', src: Resources.syncImage.uri, alt: '' });
+  private readonly button = h('button', { type: 'button', onclick: () => this.start() }, this.image, 'Sync');
+
+  constructor() {
+    super(h('div', { class: 'sync-header' }));
+    this.element.append(this.title, this.button);
+    const { events } = VeltoGlobal.getInstance();
+    this.onDispose(events.on('syncRunning', (running) => this.showRunning(running)));
+    this.onDispose(offlineNews.on('progress', (text) => (this.title.textContent = text)));
+    this.showRunning(VeltoGlobal.getInstance().isSyncRunning());
+  }
+
+  private showRunning(running: boolean): void {
+    this.image.classList.toggle('sync-img-rotate', running);
+    this.button.disabled = running;
+  }
+
+  private async start(): Promise<void> {
+    const box = VeltoAlertBox.getInstance();
+    if (isOffline()) return box.showAlert(connectFirst);
+    try {
+      debugLog(`onSuccess :: result : [${await sync()}]`);
+    } catch (error) {
+      debugLog(`onFailure :: reason : [${messageOf(error)}]`);
+      // What the server refused stands in its row.
+      if (error instanceof SyncStopped && error.reason === 'unanswered') await box.showAlert(connectFirst);
+    }
+  }
+}
+
+/** The transactions that wait, as they come and go. */
+export class SyncDataPanel extends Panel {
+  private readonly rows = new Map<number, KeptRow>();
+
+  constructor() {
+    super(h('div', { class: 'sync-rows' }));
+    this.onDispose(offlineNews.on('kept', (kept) => this.show(kept)));
+    this.onDispose(offlineNews.on('gone', (kept) => this.remove(kept)));
+    void this.updateSyncDataPanel();
+  }
+
+  async updateSyncDataPanel(): Promise<void> {
+    const waiting = await listKept();
+    this.clear();
+    this.rows.clear();
+    for (const kept of waiting) this.show(kept);
+    this.showWhetherEmpty();
+  }
+
+  private show(kept: KeptTransaction): void {
+    const before = this.rows.get(kept.place);
+    const at = before ? this.children.indexOf(before) : this.children.length;
+    before?.dispose();
+    this.rows.set(kept.place, this.insert(new KeptRow(kept), at));
+    this.showWhetherEmpty();
+  }
+
+  private remove({ place }: KeptTransaction): void {
+    this.rows.get(place)?.dispose();
+    this.rows.delete(place);
+    this.showWhetherEmpty();
+  }
+
+  private showWhetherEmpty(): void {
+    const id = 'syncFeed_noFeedData';
+    this.element.querySelector(`#${id}`)?.remove();
+    if (!this.rows.size) this.element.append(h('p', { id }, 'No Offline Saved Transactions'));
+  }
+}

@@ -1,0 +1,63 @@
+import { messageOf, writeLog } from '../base/index.ts';
+import { h } from './elements.ts';
+import { showMarkup } from './markup.ts';
+
+/** Shows an element's title as a tip under it, until the next touch anywhere. */
+async function showTip(target: HTMLElement, maxWidth: number, rightOffset: number): Promise<void> {
+  const { title } = target;
+  if (!title) return;
+  target.removeAttribute('title');
+  const tip = h('div', { id: 'tooltip', role: 'tooltip', class: 'top' });
+  await showMarkup(tip, title);
+  document.body.append(tip);
+
+  const place = () => {
+    const { left, width, bottom } = target.getBoundingClientRect();
+    Object.assign(tip.style, { maxWidth: `${maxWidth / 2}px`, right: `${rightOffset}px`, top: `${bottom}px` });
+    const start = left + (width - tip.offsetWidth) / 2;
+    tip.classList.toggle('left', start < 0);
+    tip.classList.toggle('right', start + tip.offsetWidth > window.innerWidth);
+  };
+  const above = { opacity: 0, transform: 'translateY(-10px)' };
+  const listening = new AbortController();
+  const { signal } = listening;
+  const hide = () => {
+    listening.abort();
+    target.title = title;
+    void tip.animate([{}, above], 50).finished.then(() => tip.remove());
+  };
+  place();
+  tip.animate([above, {}], 50);
+  window.addEventListener('resize', place, { signal });
+  for (const name of ['click', 'mousedown', 'touchmove']) document.body.addEventListener(name, hide, { signal });
+}
+
+/** A tap on an element whose `rel` names the id shows its title; phones have no pointer that could rest on it. */
+export function showToolTipOnMobile(maxWidth: number, elementId: string, rightOffset: number): void {
+  for (const target of document.querySelectorAll<HTMLElement>(`[rel*="${CSS.escape(elementId)}"]`))
+    target.addEventListener('click', (event) => {
+      event.stopPropagation();
+      showTip(target, maxWidth, rightOffset).catch((error) => writeLog(`showToolTipOnMobile - [${messageOf(error)}]`));
+    });
+}
+
+/** Places the tip that a grid cell holds over the cell, or under it in the upper half of the window. */
+export function showCellToolTip(cell: Element, tip: HTMLElement): void {
+  tip.style.cssText = 'visibility: hidden; display: block;';
+  const { left, top, bottom } = cell.getBoundingClientRect();
+  const { clientWidth, clientHeight } = document.documentElement;
+  Object.assign(tip.style, {
+    position: 'fixed',
+    left: `${left < clientWidth / 2 ? left : left - Math.floor(tip.offsetWidth / 2)}px`,
+    top: `${top < clientHeight / 2 ? bottom + 7 : top - tip.offsetHeight - 7}px`,
+    visibility: 'visible',
+  });
+}
+
+export function centreCustomMessageBox(): void {
+  const box = document.getElementById('customMsgBox');
+  if (!box) return;
+  const { clientWidth, clientHeight } = document.documentElement;
+  const half = (length: number) => Math.floor(length / 2);
+  box.style.cssText = `top:${half(clientHeight) - half(box.offsetHeight)}px;left:${half(clientWidth) - half(box.offsetWidth)}px;visibility: visible; position: absolute; overflow: visible;`;
+}

@@ -1,0 +1,117 @@
+import { h } from './elements.ts';
+import { Widget, widgetOf, type WidgetLike } from './widget.ts';
+
+/** Makes a plain element a button for the keyboard and for screen readers. */
+function actAsButton(element: HTMLElement): void {
+  if (element.matches('a[href], button, input, select, textarea')) return;
+  element.role ??= 'button';
+  if (!element.hasAttribute('tabindex')) element.tabIndex = 0;
+  element.addEventListener('keydown', (event) => {
+    if (event.target !== element || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    element.click();
+  });
+}
+
+/** A touch that moves no further than this is a click for every browser. */
+const steady = 8;
+
+/**
+ * A touch clicks until the finger leaves, also when it wanders too far for the browser's own click. Mouse, pen and keys
+ * click as ever, so listeners need "click" only.
+ */
+function keepTaps(element: HTMLElement, leaves: (touch: Touch, start: Touch) => boolean): void {
+  let start: Touch | null = null;
+  const press = (touch: Touch | null) => {
+    start = touch;
+    element.classList.toggle('pressed', Boolean(touch));
+  };
+  const passive = { passive: true };
+  element.addEventListener('touchstart', ({ touches }) => press(touches.length === 1 ? touches[0]! : null), passive);
+  element.addEventListener('touchmove', ({ touches }) => start && leaves(touches[0]!, start) && press(null), passive);
+  element.addEventListener('touchcancel', () => press(null), passive);
+  element.addEventListener('touchend', (event) => {
+    const from = start;
+    press(null);
+    const [touch] = event.changedTouches;
+    // The page is scrolling, or a widget inside this one has answered.
+    if (!event.cancelable || event.defaultPrevented || !touch) return;
+    if (from && Math.hypot(touch.clientX - from.clientX, touch.clientY - from.clientY) <= steady) return;
+    event.preventDefault();
+    if (!from) return;
+    // A field that is left tells its change before the click is answered.
+    (document.activeElement as HTMLElement | null)?.blur();
+    const target = event.target as HTMLElement;
+    target.focus({ preventScroll: true });
+    target.click();
+  });
+}
+
+/** Adds to a widget what its own class does not know, on the same element. */
+abstract class Wrapper extends Widget {
+  constructor(part: WidgetLike) {
+    const widget = widgetOf(part);
+    super(widget.element);
+    this.onDispose(() => widget.dispose());
+  }
+}
+
+/** A row or label that answers taps; a finger that moves on to scroll does not tap it. */
+export class TouchWidget extends Wrapper {
+  constructor(part: WidgetLike | string, onTap?: (event: MouseEvent) => void) {
+    super(typeof part === 'string' ? h('div', {}, part) : part);
+    if (!onTap) return;
+    actAsButton(this.element);
+    this.element.addEventListener('click', onTap);
+    keepTaps(this.element, (touch, start) =>
+      [touch.clientX - start.clientX, touch.clientY - start.clientY].some((way) => Math.abs(way) > 25),
+    );
+  }
+}
+
+/** A button of a bar: a tap counts while the finger stays on it. Listen to its element's "click". */
+export class TouchWrapper extends Wrapper {
+  constructor(part: WidgetLike) {
+    super(part);
+    actAsButton(this.element);
+    keepTaps(this.element, ({ clientX, clientY }) => {
+      const box = this.element.getBoundingClientRect();
+      // The finger's middle lies a little above and before the place that it covers.
+      const [x, y] = [clientX + 10, clientY + 10];
+      return x < box.left || x > box.right || y < box.top || y > box.bottom;
+    });
+  }
+}
+
+/** Runs when a finger, pen or mouse rests on the widget; the device's own long press and the menu key count too. */
+export function onLongPress(widget: Widget, run: (event: Event) => void, delay = 500): void {
+  const { element } = widget;
+  let timer = 0;
+  let ran = false;
+  let start = { clientX: 0, clientY: 0 };
+  const stop = () => clearTimeout(timer);
+  const fire = (event: Event) => {
+    stop();
+    if (!ran) run(event);
+    ran = true;
+  };
+  widget.listen(element, 'pointerdown', (event) => {
+    stop();
+    start = event;
+    ran = false;
+    timer = window.setTimeout(fire, delay, event);
+  });
+  widget.listen(element, 'pointermove', ({ clientX, clientY }) => {
+    if (Math.hypot(clientX - start.clientX, clientY - start.clientY) > steady) stop();
+  });
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave'] as const) widget.listen(element, end, stop);
+  widget.onDispose(stop);
+  widget.listen(element, 'keydown', () => (ran = false));
+  widget.listen(element, 'contextmenu', (event) => {
+    event.preventDefault();
+    fire(event);
+  });
+  // Letting go is no click.
+  const letGo = (event: Event) => ran && (event as MouseEvent).detail > 0 && event.stopImmediatePropagation();
+  widget.listen(element, 'click', letGo, { capture: true });
+}

@@ -1,0 +1,33 @@
+import { buildQueryString, checkNull, isTrue, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { followPosition } from './position.ts';
+
+/** Address of the server in front of every path: scheme, host and port. */
+export function getHostUrl(): string {
+  const { userConnections, hostUrl, loginHostUrl } = VeltoConstants;
+  const known = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
+  const secure = known.lastIndexOf('https://');
+  const rest = known.slice(secure < 0 ? 'http://'.length : secure + 'https://'.length);
+  const address = rest.includes('/') ? `https://${rest.slice(0, rest.indexOf('/'))}` : known;
+  VeltoGlobal.getInstance().setPageHostUrl(address);
+  return address;
+}
+
+/** The address as it is asked for: on the server's host, with the device and, where wanted, its position. */
+export async function appendDeviceParams(url: string): Promise<string> {
+  const address = checkNull(url);
+  if (address.endsWith('.xml')) return address;
+  VeltoConstants.deviceUuid ||= (await nativeShell.deviceInfo()).uuid;
+  const params: [string, string][] = [['DEVICEUUID', VeltoConstants.deviceUuid]];
+  if (VeltoConstants.GEO_POS_OPTION !== '0') {
+    void followPosition();
+    if (VeltoConstants.geoPosStatus)
+      params.push(
+        ['CURRENT_GEO_POS', VeltoConstants.currentGeoPos],
+        ['CURRENT_GEO_POS_NAME', VeltoConstants.currentGeoPosName],
+        ['GEOPOS_ACCURACY', VeltoConstants.geoPosAccuracy],
+      );
+  }
+  const host = address.startsWith('/') ? getHostUrl() : '';
+  return `${host}${address}${address.includes('?') ? '&' : '?'}${buildQueryString(params)}`;
+}

@@ -1,0 +1,256 @@
+import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest';
+import { startSuite, type TestSuite } from '../../server/for-tests.ts';
+import { busyStack, defineScreen, DynamicHashMap, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { NativeFailure, nativeShell } from '../bridges/index.ts';
+import { errorAnswer, writeErrors } from '../contract/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { contribute } from './contribution.ts';
+import {
+  appendDeviceParams,
+  checkResponse,
+  getHostUrl,
+  redirectToLoginPage,
+  registerOfflineRoad,
+  VeltoRequestBuilder,
+  type Answer,
+} from './index.ts';
+
+const state = VeltoGlobal.getInstance();
+const before = { ...VeltoConstants };
+const openLogin = vi.fn((_marker: string) => ({ screenKey: '', enter() {}, close() {} }));
+const welcome = '/tarvex/WelcomeMsgServlet?action=WELCOMEMSG';
+
+let suite: TestSuite;
+let confirm: MockInstance<VeltoAlertBox['showConfirm']>;
+
+contribute();
+defineScreen('login', async () => openLogin);
+
+beforeEach(() => {
+  suite = startSuite();
+  localStorage.clear();
+  Object.assign(VeltoConstants, before);
+  Object.assign(state, { connectionMode: 'ONLINE', loginMode: 'MV', keepOnline: false, deviceOS: 'Other' });
+  state.setHostedMode(false);
+  state.setSignedIn(true);
+  openLogin.mockClear();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+});
+afterEach(() => {
+  suite.stop();
+  expect(busyStack.size).toBe(0);
+});
+
+const request = (entries: Record<string, string | null> = {}) =>
+  new VeltoRequestBuilder('GET', welcome).sendMapRequest(DynamicHashMap.of(entries));
+const endingOf = (answer: Promise<{ text: string }>) =>
+  answer.then(
+    ({ text }) => text,
+    ({ reason }) => reason,
+  );
+const dialogs = () => confirm.mock.calls.map(([message]) => message);
+const alerts = () => vi.mocked(window.alert).mock.calls.map(([message]) => message);
+
+test.each([
+  ['a path of an https address goes', 'https://h:8443/x', 'https://h:8443'],
+  ['cut from an http address, what is left is https', 'http://h:8080/x/y', 'https://h:8080'],
+  ['an http address without a path stays', 'http://h:8080', 'http://h:8080'],
+  ['nothing is known yet', '', ''],
+])('%s', (_, entered, expected) => {
+  VeltoConstants.hostUrl = entered;
+  expect(getHostUrl()).toBe(expected);
+  expect(state.getPageHostUrl()).toBe(expected);
+});
+
+test('the address of the sign-in counts where the app keeps no connections, or has none yet', () => {
+  Object.assign(VeltoConstants, { hostUrl: 'https://kept', loginHostUrl: 'https://typed', userConnections: 'False' });
+  expect(getHostUrl()).toBe('https://typed');
+  VeltoConstants.userConnections = 'True';
+  expect(getHostUrl()).toBe('https://kept');
+  VeltoConstants.hostUrl = null;
+  expect(getHostUrl()).toBe('https://typed');
+});
+
+test('device and position travel encoded, each as one value', async () => {
+  Object.assign(VeltoConstants, { hostUrl: 'https://h', deviceUuid: 'd&1' });
+  expect(await appendDeviceParams(' /a.xml ')).toBe('/a.xml');
+  expect(await appendDeviceParams('/a')).toBe('https://h/a?DEVICEUUID=d%261');
+  Object.assign(VeltoConstants, { GEO_POS_OPTION: '1', geoPosStatus: true, currentGeoPosName: 'Hill & Co=#1' });
+  expect(await appendDeviceParams('https://o/a?b=c')).toBe(
+    'https://o/a?b=c&DEVICEUUID=d%261&CURRENT_GEO_POS=&CURRENT_GEO_POS_NAME=Hill%20%26%20Co%3D%231&GEOPOS_ACCURACY=',
+  );
+});
+
+describe('position', () => {
+  const found = { latitude: 12.3456789, longitude: 77.1, place: 'x'.repeat(300), accuracy: '5' };
+
+  test('is waited for once, and kept for the next requests', async () => {
+    VeltoConstants.GEO_POS_OPTION = '2';
+    const position = vi.spyOn(nativeShell, 'position').mockResolvedValue(found);
+    await Promise.all([request(), request()]);
+    await request();
+    expect(position).toHaveBeenCalledOnce();
+    for (const { url } of suite.requests) expect(url).toContain('&CURRENT_GEO_POS=12.345679%2C%2077.1&');
+    expect(VeltoConstants.currentGeoPosName).toHaveLength(250);
+  });
+
+  test.each([
+    ['2', 1, 'gps', ['User denied the request for Geolocation.\nPlease turn ON GPS and Try Again.']],
+    ['7', 2, 'gps', ['Application Error : GPS Configuration']],
+    ['0', 1, 'Welcome to the suite', []],
+  ])('missing under the option %s', async (option, reason, ending, told) => {
+    VeltoConstants.GEO_POS_OPTION = option;
+    vi.spyOn(nativeShell, 'position').mockRejectedValue(new NativeFailure('GpsTracking', '', reason));
+    expect(await endingOf(request())).toBe(ending);
+    expect(alerts()).toEqual(told);
+  });
+
+  test('wanted, but the user goes on without: asked once for all requests, and nobody is busy meanwhile', async () => {
+    VeltoConstants.GEO_POS_OPTION = '1';
+    vi.spyOn(nativeShell, 'position').mockRejectedValue(new NativeFailure('GpsTracking', '', 3));
+    let answer = (_goOn: boolean) => {};
+    confirm.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    const waiting = Promise.all([request(), request()]);
+    await vi.waitFor(() => expect(confirm).toHaveBeenCalled());
+    await vi.waitFor(() => expect(busyStack.size).toBe(0));
+    answer(true);
+    await waiting;
+    await request();
+    expect(dialogs()).toEqual([
+      'Message : The request to get user location timed out.\nDescription: Do you want to continue without GPS ?',
+    ]);
+  });
+});
+
+describe('weak network', () => {
+  const inEditor = { OFFLINE_ENABLED: 'true', METHOD_NAME: 'endTransaction' };
+  beforeEach(() => {
+    state.keepOnline = true;
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR 2G');
+  });
+
+  test('stops an editor that may work offline', async () => {
+    state.connectionMode = 'AUTO';
+    expect(await endingOf(request({ OFFLINE_ENABLED: 'True' }))).toBe('poor');
+    expect(alerts()).toEqual(['Poor Network']);
+    expect(suite.requests).toEqual([]);
+  });
+
+  test('lets it finish later', async () => {
+    expect(await endingOf(request(inEditor))).toContain('<Detail1>endTransactionWizard</Detail1>');
+    expect(suite.requests).toEqual([]);
+    expect(busyStack.info).toBe('Loading');
+  });
+
+  test('is not looked at for anything else', async () => {
+    expect(await endingOf(request({ ...inEditor, OFFLINE_ENABLED: null }))).toBe('Welcome to the suite');
+  });
+});
+
+test('the offline road takes what may stay offline, and can ask the server after all', async () => {
+  const road = vi.fn((_request, send: () => Promise<Answer>) => send());
+  registerOfflineRoad(road);
+  await request({ OFFLINE_ENABLED: 'TRUE' });
+  expect(road).toHaveBeenCalledOnce();
+  state.setHostedMode(true);
+  await request({ OFFLINE_ENABLED: 'true' });
+  state.setHostedMode(false);
+  state.keepOnline = true;
+  await request({ OFFLINE_ENABLED: 'true' });
+  await request();
+  expect(road).toHaveBeenCalledOnce();
+  expect(suite.requests).toHaveLength(4);
+});
+
+test('without a network all that wait get one question, whose OK tries again', async () => {
+  suite.network = false;
+  confirm.mockImplementation(async () => {
+    await vi.waitFor(() => expect(busyStack.size).toBe(0));
+    return (suite.network = true);
+  });
+  expect(await Promise.all([request(), request()])).toHaveLength(2);
+  expect(confirm).toHaveBeenCalledOnce();
+
+  suite.network = false;
+  confirm.mockResolvedValue(false);
+  expect(await endingOf(request())).toBe('network');
+  confirm.mockClear();
+  expect(await endingOf(request({ IS_BACKGROUND_SYNC: 'true' }))).toBe('network');
+  expect(confirm).not.toHaveBeenCalled();
+});
+
+test('a request that shows no indicator leaves the indicator of others alone', async () => {
+  busyStack.push();
+  const quiet = new VeltoRequestBuilder('GET', welcome);
+  quiet.showLoading = false;
+  const answer = quiet.sendDataRequest('');
+  expect(busyStack.size).toBe(1);
+  await answer;
+  expect(busyStack.size).toBe(1);
+  busyStack.pop();
+});
+
+test("an address that is none is the caller's error, not a lost network", async () => {
+  await expect(new VeltoRequestBuilder('GET', 'http://[').sendDataRequest('')).rejects.toThrow(TypeError);
+  expect(confirm).not.toHaveBeenCalled();
+});
+
+describe('errors in an answer', () => {
+  const wrong = { type: 'x', message: 'No stock', description: 'Item A1' };
+
+  test('are shown, and the caller is told', async () => {
+    suite.try('errors');
+    expect(await endingOf(request())).toBe('errors');
+    expect(dialogs()).toEqual(['Message : The server refused this.\nDescription: Set by a trial.']);
+  });
+
+  test.each([
+    ['only those for the user', errorAnswer(wrong, { type: 'W' }), 1, []],
+    ['those of several lists', `<Root>${writeErrors([wrong])}<a/>${writeErrors([wrong])}</Root>`, 2, []],
+    ['none without a list', '<error id="1"/>', 0, []],
+    ['an unreadable one as it is', '<Errors><error id="1"/></Errors>', 0, [expect.stringContaining('<error id="1"/>')]],
+  ])('%s', (_, text, shown, told) => {
+    expect(checkResponse({ status: 200, text })).toBe(false);
+    expect(confirm).toHaveBeenCalledTimes(shown);
+    expect(alerts()).toEqual(told);
+  });
+});
+
+describe('the end of a session', () => {
+  test('ends every request and opens the sign-in once; a new sign-in starts afresh', async () => {
+    suite.try('session', { times: 3 });
+    expect(await Promise.all([endingOf(request()), endingOf(request())])).toEqual(['session', 'session']);
+    expect(openLogin.mock.calls).toEqual([['Login:False']]);
+    expect(state.isSignedIn()).toBe(false);
+    const told = confirm.mock.calls.length;
+    expect(await endingOf(request())).toBe('session');
+    expect(confirm).toHaveBeenCalledTimes(told);
+
+    state.setSignedIn(true);
+    expect(checkResponse({ status: 200, text: 'SESSIONKIL' })).toBe(false);
+    await vi.waitFor(() => expect(openLogin).toHaveBeenCalledTimes(2));
+  });
+
+  test('told to a request of an earlier session does not end the new one', async () => {
+    vi.spyOn(suite, 'answer').mockImplementation(async () => {
+      state.setSignedIn(true);
+      return { status: 200, type: 'text/plain', body: 'SESSIONEXP' };
+    });
+    expect(await endingOf(request())).toBe('session');
+    expect(openLogin).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ['TarvexVelto', false, () => expect(window.open).toHaveBeenCalledWith('/tarvex/jsp/login.html', '_self')],
+    ['', true, () => expect(nativeShell.sessionEnded).toHaveBeenCalled()],
+    ['', false, () => expect(alerts()).toEqual(['No LoginMode set'])],
+  ] as const)('under the login mode "%s", native %s', (loginMode, isNativeMode, check) => {
+    state.loginMode = loginMode;
+    VeltoConstants.isNativeMode = isNativeMode;
+    vi.spyOn(window, 'open').mockReturnValue(null);
+    vi.spyOn(nativeShell, 'sessionEnded').mockResolvedValue();
+    redirectToLoginPage();
+    check();
+  });
+});

@@ -1,0 +1,85 @@
+import { messageOf, plainAlert, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
+import { NativeFailure, nativeShell } from '../bridges/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+
+/** A position serves the requests of the next minute too; else each of them would wait for the device. */
+const freshFor = 60_000;
+
+let foundAt = -Infinity;
+let search: Promise<void> | undefined;
+let question: Promise<boolean> | undefined;
+let goesWithout = false;
+
+/** Position and the user's answer hold until the next sign-in. */
+export function forgetPosition(): void {
+  foundAt = -Infinity;
+  goesWithout = false;
+}
+
+/** Whether a request has to wait for the position before it leaves. */
+export const isPositionWanted = (): boolean =>
+  VeltoConstants.GEO_POS_OPTION !== '0' && !VeltoGlobal.getInstance().isHostedMode() && !goesWithout;
+
+const sixDecimals = (degrees: number) => String(Number(degrees.toFixed(6)));
+
+function keep(key: string, value: string): void {
+  VeltoStorage.addGlobalKey(key);
+  VeltoStorage.setItem(key, value).catch((error) => writeTraceLog(`${key} is not kept: ${messageOf(error)}`));
+}
+
+async function readPosition(): Promise<void> {
+  const { latitude, longitude, place, accuracy } = await nativeShell.position();
+  if (!Number.isFinite(latitude) || !Number.isFinite(longitude)) throw new Error('no coordinates');
+  VeltoConstants.currentGeoPos = `${sixDecimals(latitude)}, ${sixDecimals(longitude)}`;
+  VeltoConstants.currentGeoPosName = place.slice(0, 250);
+  VeltoConstants.geoPosAccuracy = accuracy;
+  VeltoConstants.geoPosStatus = true;
+  foundAt = performance.now();
+  keep('CURRENT_GEO_POS', VeltoConstants.currentGeoPos);
+  keep('CURRENT_GEO_POS_NAME', VeltoConstants.currentGeoPosName);
+  keep('GEOPOS_ACCURACY', VeltoConstants.geoPosAccuracy);
+}
+
+/** Makes sure that the current position is one of the last minute. Requests that ask together wait for one answer. */
+export async function findPosition(): Promise<void> {
+  if (performance.now() - foundAt < freshFor) return;
+  await (search ??= readPosition().finally(() => (search = undefined)));
+}
+
+/** Looks for the position while the request is already on its way: a later one carries it. */
+export async function followPosition(): Promise<void> {
+  if (VeltoGlobal.getInstance().deviceOS === 'Other') return;
+  try {
+    if (!(await nativeShell.isLocationOn())) return;
+    VeltoConstants.geoPosStatus = true;
+    await findPosition();
+  } catch (error) {
+    if (!(error instanceof NativeFailure)) plainAlert(`Exception while parsing GeoPos:${messageOf(error)}`);
+  }
+}
+
+const failures = [
+  'An unknown error occurred.',
+  'User denied the request for Geolocation.',
+  'Location information is unavailable.',
+  'The request to get user location timed out.',
+];
+
+async function ask(error: unknown): Promise<boolean> {
+  const failure = failures[Number(error instanceof NativeFailure && error.reason)] ?? failures[0]!;
+  const option = VeltoConstants.GEO_POS_OPTION;
+  if (option === '1')
+    return VeltoAlertBox.getInstance().showConfirm(
+      `Message : ${failure}\nDescription: Do you want to continue without GPS ?`,
+    );
+  const required = option === '2' || option === '3';
+  plainAlert(required ? `${failure}\nPlease turn ON GPS and Try Again.` : 'Application Error : GPS Configuration');
+  return false;
+}
+
+/** Tells the user that there is no position; gives whether requests may leave without one. */
+export async function goesOnWithoutPosition(error: unknown): Promise<boolean> {
+  goesWithout = await (question ??= ask(error).finally(() => (question = undefined)));
+  return goesWithout;
+}

@@ -1,0 +1,178 @@
+import {
+  busyStack,
+  DynamicHashMap,
+  equalsIgnoreCase,
+  isTrue,
+  messageOf,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../base/index.ts';
+import { isPoor, nativeShell } from '../bridges/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+import { appendDeviceParams } from './address.ts';
+import { currentSession, refusalOf, type Answer } from './answers.ts';
+import { findPosition, goesOnWithoutPosition, isPositionWanted } from './position.ts';
+
+export type Method = 'GET' | 'POST';
+export type StopReason = 'network' | 'poor' | 'gps' | 'session' | 'errors';
+
+/** A request that gave no usable answer. The user has been told already. */
+export class RequestStopped extends Error {
+  constructor(
+    readonly reason: StopReason,
+    readonly answer?: Answer,
+  ) {
+    super(`Request stopped: ${reason}`);
+  }
+}
+
+export interface OfflineRequest {
+  method: Method;
+  url: string;
+  envelope: DynamicHashMap;
+}
+
+/** Takes the requests of offline-enabled editors; `send` asks the server after all. */
+export type OfflineRoad = (request: OfflineRequest, send: () => Promise<Answer>) => Promise<Answer>;
+
+let offlineRoad: OfflineRoad | undefined;
+
+export function registerOfflineRoad(road: OfflineRoad): void {
+  offlineRoad = road;
+}
+
+/**
+ * Asks an address as it stands: no busy indicator, no position, no check of the answer. A text as body is form data.
+ * Rejects when nothing comes back.
+ */
+export async function plainRequest(
+  method: Method,
+  url: string,
+  options: Pick<RequestInit, 'body' | 'headers' | 'signal'> = {},
+): Promise<Answer> {
+  const headers = new Headers(options.headers);
+  if (typeof options.body === 'string' && !headers.has('Content-Type'))
+    headers.set('Content-Type', 'application/x-www-form-urlencoded');
+  const response = await fetch(url, { credentials: 'include', method, ...options, headers });
+  return { status: response.status, text: await response.text() };
+}
+
+/** Whether the network is too weak to work on. */
+export async function isNetworkPoor(): Promise<boolean> {
+  try {
+    return isPoor(await nativeShell.checkBandwidth());
+  } catch {
+    return nativeShell.connectionType() === 'none';
+  }
+}
+
+/** What an editor gets when it finishes on a poor network: nothing has been sent. */
+const notFinished: Answer = {
+  status: 200,
+  text:
+    '<?xml version="1.0"?><Root><Header><editFlag>null</editFlag></Header><Errors></Errors>' +
+    '<Detail1>endTransactionWizard</Detail1></Root>',
+};
+
+let networkWarning: Promise<boolean> | undefined;
+
+/** One question for all requests that lose the network together; OK tries again. */
+function warnOfNetwork(): Promise<boolean> {
+  return (networkWarning ??= VeltoAlertBox.getInstance()
+    .showConfirm('This functionality requires network connection. \nPlease connect and try again', 'Warning')
+    .finally(() => (networkWarning = undefined)));
+}
+
+/** Takes a request of the app to the server and gives the checked answer. Each request has a builder of its own. */
+export class VeltoRequestBuilder {
+  /** Shows the busy indicator while the request runs. */
+  showLoading = true;
+  private busy = false;
+
+  constructor(
+    readonly method: Method,
+    readonly url: string,
+  ) {}
+
+  sendDataRequest(data: string): Promise<Answer> {
+    return this.sendMapRequest(DynamicHashMap.of<string | null>({ REQUEST_DATA: data }));
+  }
+
+  async sendMapRequest(envelope: DynamicHashMap): Promise<Answer> {
+    const state = VeltoGlobal.getInstance();
+    const staysOffline = isTrue(envelope.get('OFFLINE_ENABLED')) && !state.keepOnline && !state.isHostedMode();
+    const send = () => this.send(envelope);
+    this.setBusy(true);
+    try {
+      if (!offlineRoad || !staysOffline) return await send();
+      return await offlineRoad({ method: this.method, url: this.url, envelope }, send);
+    } finally {
+      this.setBusy(false);
+    }
+  }
+
+  /** The request holds at most one level of the busy stack, and none while the user is asked something. */
+  private setBusy(busy: boolean): void {
+    if (!this.showLoading || busy === this.busy) return;
+    this.busy = busy;
+    VeltoGlobal.getInstance().setLoading(busy);
+  }
+
+  private async send(envelope: DynamicHashMap): Promise<Answer> {
+    VeltoConstants.GEO_POS_OPTION = (await VeltoStorage.getItem('GEO_POS_OPTION')) || VeltoConstants.GEO_POS_OPTION;
+    const automatic = VeltoGlobal.getInstance().connectionMode === 'AUTO';
+    const finishes = equalsIgnoreCase(envelope.get('METHOD_NAME'), 'endTransaction');
+    if (isTrue(envelope.get('OFFLINE_ENABLED')) && (automatic || finishes) && (await this.findsPoorNetwork())) {
+      if (!automatic) return notFinished;
+      this.setBusy(false);
+      plainAlert('Poor Network');
+      throw new RequestStopped('poor');
+    }
+    if (isPositionWanted()) await this.waitForPosition();
+    return this.exchange(envelope);
+  }
+
+  private async findsPoorNetwork(): Promise<boolean> {
+    const text = busyStack.info;
+    busyStack.setInfo('Checking Bandwidth');
+    try {
+      return await isNetworkPoor();
+    } finally {
+      busyStack.setInfo(text);
+    }
+  }
+
+  private async waitForPosition(): Promise<void> {
+    try {
+      await findPosition();
+    } catch (error) {
+      this.setBusy(false);
+      if (!(await goesOnWithoutPosition(error))) throw new RequestStopped('gps');
+    }
+  }
+
+  private async exchange(envelope: DynamicHashMap): Promise<Answer> {
+    this.setBusy(true);
+    const session = currentSession();
+    const inBackground = isTrue(envelope.get('IS_BACKGROUND_SYNC'));
+    // An address that is none fails here, not as a lost network.
+    const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
+    const body = this.method === 'POST' ? (envelope.get('REQUEST_DATA') ?? '') : undefined;
+    const answer = await plainRequest(this.method, href, { body }).catch((error) => {
+      writeLog(`No answer from the server: ${messageOf(error)}`);
+      return null;
+    });
+    this.setBusy(false);
+    if (inBackground || !answer) VeltoGlobal.getInstance().backgroundSync = answer !== null;
+    if (!answer) {
+      if (inBackground || !(await warnOfNetwork())) throw new RequestStopped('network');
+      return this.exchange(envelope);
+    }
+    const refusal = refusalOf(answer, session);
+    if (refusal) throw new RequestStopped(refusal, answer);
+    return answer;
+  }
+}

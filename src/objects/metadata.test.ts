@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startSuite, type TestSuite } from '../../server/for-tests.ts';
+import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { createNewWizardObjDetails, loadObjDetails, ObjDetails, taxForm } from './index.ts';
+
+let suite: TestSuite;
+
+beforeEach(() => {
+  suite = startSuite();
+  localStorage.clear();
+  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', hostUrl: location.origin, GEO_POS_OPTION: '0' });
+  localStorage.setItem('GEO_POS_OPTION', '0');
+  suite.signIn('MAYA');
+  VeltoGlobal.getInstance().setSignedIn(true);
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(() => suite.stop());
+
+const order = { objName: 'sales_order', objType: 'T', editor: 'trans' } as const;
+const asked = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
+
+test('an editor finds everything that it draws its forms from', async () => {
+  const details = (await createNewWizardObjDetails(order))!;
+  expect(details.forms.map(({ title, scrFlag }) => `${title} ${scrFlag}`)).toEqual(['Order F', 'Lines T']);
+  expect(details.getField(2, 'qty')).toMatchObject({ label: 'Quantity', dataType: 'number', required: true });
+  expect(details.getField(1, 'total')).toMatchObject({ readOnly: true, precision: 2, groupBox: 'total' });
+  expect(details.getOptions(1, 'terms')?.get('D14')).toBe('14 days');
+  expect(details.pophelps.get('cust_code')?.sqlStr).toBe('?');
+  expect([details.hasItemChange(2, 'qty'), details.hasItemChange(1, 'qty')]).toEqual([true, false]);
+  expect(details.getKeyInfo(1)).toEqual([
+    { label: 'Order', column: 'order_no' },
+    { label: '', column: 'cust_name' },
+  ]);
+  expect([details.may('D'), details.may('D', 'A')]).toEqual([false, true]);
+  await vi.waitFor(() => expect(details.getField(taxForm, 'tax_perc')?.dataType).toBe('decimal'));
+
+  // The second time it all comes from the device.
+  suite.network = false;
+  VeltoGlobal.getInstance().setSignedIn(true);
+  expect(ObjDetails.of('sales_order').object).toBeNull();
+  expect((await createNewWizardObjDetails(order))?.forms).toHaveLength(2);
+});
+
+test('a refused answer is not kept, and another application asks for itself', async () => {
+  suite.try('status500');
+  expect(await loadObjDetails('customer')).toBeNull();
+  suite.try('errors');
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await expect(loadObjDetails('customer')).rejects.toMatchObject({ reason: 'errors' });
+  expect((await loadObjDetails('customer'))?.object?.title).toBe('Customers');
+  await loadObjDetails('customer');
+  expect(asked('OBJ_DETAILS')).toBe(3);
+  VeltoConstants.conApplNm = 'ESS';
+  expect(ObjDetails.of('customer').object).toBeNull();
+  await loadObjDetails('customer');
+  expect(asked('OBJ_DETAILS')).toBe(4);
+});
+
+test('a layout that breaks off is asked for again as long as the user wants', async () => {
+  const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValueOnce(true);
+  suite.try('status500', { match: 'ACTION=OBJ_METADATA' });
+  expect((await createNewWizardObjDetails(order))?.getLayout(1)?.fields).toHaveLength(11);
+  expect(confirm).toHaveBeenCalledExactlyOnceWith('Downloading metadata fail. Would you like to try again ?');
+});
+
+test('the way through a wizard leads past its sub-forms', async () => {
+  const visit = (await createNewWizardObjDetails({ objName: 'visit', objType: 'W', editor: 'wizard' }))!;
+  const forms = [1, 2, 3, 4, 5];
+  expect(forms.map((formNo) => visit.getNextForm(formNo))).toEqual([2, 5, 5, 5, null]);
+  expect(forms.map((formNo) => visit.getPreviousForm(formNo))).toEqual([null, 1, 1, 1, 2]);
+  expect(forms.map((formNo) => visit.getSubForms(formNo))).toEqual([[], [3, 4], [], [], []]);
+});

@@ -1,0 +1,194 @@
+import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import {
+  readFormLayout,
+  readObjectDetails,
+  splitKey,
+  type ActionInfoBean,
+  type FormField,
+  type FormLayout,
+  type ItemChangeField,
+  type LinkActionInfoBean,
+  type ObjectAnswer,
+  type ObjectRecord,
+  type ObjFormDetails,
+  type ObjMenuInfo,
+  type PophelpMetadata,
+  type RowValues,
+} from '../contract/index.ts';
+import { registerObjectDetails } from '../offline/index.ts';
+import { fillAngles, fillBraces, type OptionsOf } from './titles.ts';
+
+/** Form number of the tax lines, which every object shares. */
+export const taxForm = -1;
+
+/** A part of what stands above a form: a column's value, with a label or alone. */
+export interface KeyInfoPart {
+  label: string;
+  column: string;
+}
+
+let known: Map<string, ObjDetails> | undefined;
+
+/** Rights and menus belong to a session: nothing of an earlier one stays, nor of another application. */
+function knownObjects(): Map<string, ObjDetails> {
+  if (!known) {
+    known = new Map();
+    VeltoGlobal.getInstance().events.on('signedIn', () => known!.clear());
+    registerObjectDetails((objName) => {
+      const { object, forms } = ObjDetails.of(objName);
+      return object && { object, forms };
+    });
+  }
+  return known;
+}
+
+/** All that is known of an object and its forms. Feeds, editors and summaries read the same record. */
+export class ObjDetails {
+  static of(objName: string): ObjDetails {
+    const key = `${VeltoConstants.conApplNm}/${objName}`;
+    let details = knownObjects().get(key);
+    if (!details) knownObjects().set(key, (details = new ObjDetails(objName)));
+    return details;
+  }
+
+  /** An editor finds all that it needs. */
+  isReady = false;
+  menuInfo: ObjMenuInfo | null = null;
+  /** Fields with a lookup. */
+  readonly pophelps = new Map<string, PophelpMetadata>();
+  /** Fields whose change the server wants to hear at once. */
+  itemChanges: ItemChangeField[] = [];
+  private answer: ObjectAnswer | null = null;
+  private readonly layouts = new Map<number, FormLayout>();
+  private readonly layoutKeys = new Map<number, string[]>();
+
+  private constructor(readonly objName: string) {}
+
+  /** Takes in what the server tells of the object, its forms, actions and links. */
+  setDetails(text: string): void {
+    this.answer = readObjectDetails(text);
+  }
+
+  /** A lookup of the object's own takes the place of the one that all objects share. */
+  createActionWrapper(definitions: PophelpMetadata[]): void {
+    for (const definition of definitions) {
+      const before = this.pophelps.get(definition.fieldName);
+      const isShared = ({ modName }: PophelpMetadata) => modName.toUpperCase() === 'X';
+      if (!before || (isShared(before) && !isShared(definition))) this.pophelps.set(definition.fieldName, definition);
+    }
+  }
+
+  /** The key columns of a form's first layout stay. */
+  setLayout(formNo: number, text: string): void {
+    const layout = readFormLayout(text);
+    this.layouts.set(formNo, layout);
+    if (!this.layoutKeys.has(formNo)) this.layoutKeys.set(formNo, layout.keyFields);
+  }
+
+  /** Null until the server has told of the object. */
+  get object(): ObjectRecord | null {
+    return this.answer?.object ?? null;
+  }
+  get forms(): ObjFormDetails[] {
+    return this.answer?.forms ?? [];
+  }
+  /** Columns of the object's key. */
+  get keyFields(): string[] {
+    return (this.object?.keyFields ?? '').split(',').filter(Boolean);
+  }
+  getForm(formNo: number): ObjFormDetails | undefined {
+    return this.forms.find(({ no }) => Number(no) === formNo);
+  }
+  /** "F" for a form that the server has not told of. */
+  getTabType(formNo: number): string {
+    return this.getForm(formNo)?.scrFlag || 'F';
+  }
+  getLayout(formNo: number): FormLayout | undefined {
+    return this.layouts.get(formNo);
+  }
+  getField(formNo: number, name: string): FormField | undefined {
+    return this.layouts.get(formNo)?.fields.find((field) => field.name === name);
+  }
+  /** Options of a list, code to text. */
+  getOptions(formNo: number, column: string): FormField['options'] {
+    return this.getField(formNo, column)?.options ?? null;
+  }
+  getKeyColumns(formNo: number): string[] {
+    const told = splitKey(this.getForm(formNo)?.tranIdCol ?? '');
+    return told.length ? told : (this.layoutKeys.get(formNo) ?? []);
+  }
+  getKeyInfo(formNo: number): KeyInfoPart[] {
+    const columns = (this.getForm(formNo)?.keyInfo ?? '').split(',').flatMap(splitKey);
+    return columns.map((part) => {
+      const [, label = '', column = part] = /^([^{]*)\{([^}]*)\}/.exec(part) ?? [];
+      return { label: label.trim(), column: column.trim() };
+    });
+  }
+
+  /** Whether the user has one of the rights. */
+  may(...letters: string[]): boolean {
+    const rights = this.object?.rights ?? '';
+    return ['*', ...letters].some((letter) => rights.includes(letter));
+  }
+  hasItemChange(formNo: number, fieldName: string): boolean {
+    return this.itemChanges.some((change) => Number(change.formNo) === formNo && change.fieldName === fieldName);
+  }
+  /** Those of the form behind the last one stand on the summary. */
+  getActions(formNo: number): ActionInfoBean[] {
+    return this.answer?.actions.filter(({ objContext }) => Number(objContext) === formNo) ?? [];
+  }
+  getLinks(formNo: number): LinkActionInfoBean[] {
+    return this.answer?.links.filter((link) => Number(link.formNo) === formNo) ?? [];
+  }
+  getMessage(id: string): string {
+    return this.answer?.messages.get(id) ?? '';
+  }
+
+  /** Why a record that was confirmed, cancelled or closed stays as it is; the empty text when it may be edited. */
+  getLockMessage(values: RowValues): string {
+    const { confirmCol, confirmVal, cancelCol, cancelVal, closeCol, closeVal } = this.object!;
+    const states = [
+      [confirmCol, confirmVal, 'NOEDITC'],
+      [cancelCol, cancelVal, 'NOEDITX'],
+      [closeCol, closeVal, 'NOEDITL'],
+    ] as const;
+    const [, , id] = states.find(([column, value]) => value && values[column] === value) ?? [];
+    return id ? this.getMessage(id) || 'This record can no longer be edited.' : '';
+  }
+
+  isSubForm(formNo: number): boolean {
+    return this.getForm(formNo)?.formType === 'SP';
+  }
+  /** The form whose rows those of a sub-form belong to; a main form is its own. */
+  getParentFormNo(formNo: number): number {
+    return this.isSubForm(formNo) ? this.getParentFormNo(formNo - 1) : formNo;
+  }
+  /** Sub-forms that hang on the rows of a form. */
+  getSubForms(formNo: number): number[] {
+    const { parent, next } = this.getGroup(formNo) ?? { parent: 0, next: 0 };
+    return this.forms.map(({ no }) => Number(no)).filter((no) => no > parent && no < next && this.isSubForm(no));
+  }
+  /** The next main form; null behind the last one, where the finish stands. */
+  getNextForm(formNo: number): number | null {
+    const next = this.getGroup(this.getParentFormNo(formNo))?.next ?? formNo + 1;
+    return this.getForm(next) ? next : null;
+  }
+  getPreviousForm(formNo: number): number | null {
+    const main = this.getParentFormNo(formNo);
+    return main > 1 ? this.getParentFormNo(main - 1) : null;
+  }
+  /** Of "a:MP:b", a + 1 is the parent and b the next main form. */
+  private getGroup(formNo: number): { parent: number; next: number } | null {
+    const [, before, next] = /^(\d+):MP:(\d+)$/.exec(this.getForm(formNo)?.formType ?? '') ?? [];
+    return before && next ? { parent: Number(before) + 1, next: Number(next) } : null;
+  }
+
+  /**
+   * Title of a row: by the form's own template, with the values as they are stored, or by a given one, with the texts
+   * that the options have for them.
+   */
+  getFeedTitle(values: RowValues | null, from: number | string | null, optionsOf?: OptionsOf): string {
+    if (typeof from === 'number') return fillBraces(values, this.getForm(from)?.dispMetadata ?? '');
+    return (from?.includes('{') ? fillBraces : fillAngles)(values, from, optionsOf);
+  }
+}

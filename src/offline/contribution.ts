@@ -1,0 +1,25 @@
+import { exportToWindow, messageOf, VeltoGlobal, writeTraceLog } from '../base/index.ts';
+import { registerOfflineRoad } from '../net/index.ts';
+import { encodeQrCode } from './qr-code.ts';
+
+const load = () => import('./index.ts');
+
+/** The user's waiting work shows up, is sent if there is a network, and his data models are brought up to date. */
+async function beginSession(): Promise<void> {
+  const offline = await load();
+  offline.offlineStates.clear();
+  await offline.tellAllKept();
+  await offline.networkFoundAndSync(String(!offline.isOffline()));
+  await offline.setUpDataModels();
+}
+
+const logged = (work: Promise<unknown>) =>
+  void work.catch((error) => writeTraceLog(`Offline data: ${messageOf(error)}`));
+
+export function contribute(): void {
+  exportToWindow({ getEncodedQr: encodeQrCode });
+  registerOfflineRoad(async (request, send) => (await load()).offlineRoad(request, send));
+  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && logged(beginSession()));
+  // A native shell says the same through `networkConnected`.
+  window.addEventListener('online', () => logged(load().then((offline) => offline.networkFoundAndSync('true'))));
+}

@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startSuite, type TestSuite } from '../../server/for-tests.ts';
+import { formatDate, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { writeDataModelLog } from '../contract/index.ts';
+import { rawStore, VeltoStorage } from '../storage/index.ts';
+import * as offline from './index.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+
+beforeEach(() => {
+  localStorage.clear();
+  suite = startSuite();
+  suite.signIn('MAYA');
+  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', applDateFormat: 'dd/MM/yyyy' });
+  state.callerInterface = 'MOBILE';
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  suite.stop();
+  await nativeShell.files.removeFolder('scopeData');
+});
+
+const rowsOf = (text: string) => (JSON.parse(text) as { DETAILS: Record<string, string>[] }).DETAILS;
+const downloads = () => suite.requests.filter(({ url }) => url.includes('/DataModels/')).map(({ url }) => url.split('/').at(-1)); // prettier-ignore
+
+test.each(['MOBILE', 'BROWSER'])(
+  'the first sign-in sets everything up, later ones what is open or over: %s',
+  async (callerInterface) => {
+    state.callerInterface = callerInterface;
+    suite.try('status500', { match: 'customer.json' });
+    await offline.setUpDataModels();
+    expect(offline.getDownloadStatus()).toEqual({ done: 1, total: 2 });
+    expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toBe('sales_order,visit');
+    await offline.setUpDataModels();
+    expect(downloads()).toEqual(['customer.json', 'item.json', 'customer.json']);
+    expect(offline.getDownloadStatus()).toEqual({ done: 2, total: 2 });
+
+    suite.network = false;
+    expect(rowsOf(await offline.getDataModelData('customer'))[0]).toMatchObject({ id: 'C1001' });
+  },
+);
+
+test('explorer and favourites open again however a set-up ends', async () => {
+  rawStore.set('SERVER_CALL_LIST', '{"DOWNLOAD_DATAMODELS":"false"}');
+  suite.network = false;
+  await expect(offline.downloadDataModels()).rejects.toThrow();
+  expect(rawStore.get('SERVER_CALL_LIST')).toBe('');
+});
+
+test('a data model is cut to its scope, and each scope is a copy of its own', async () => {
+  const read = (scope: string, key?: string) => offline.getDataModelData('customer', scope, key).then(rowsOf);
+  expect(new Set((await read('region=N&x=1', 'region')).map(({ region }) => region))).toEqual(new Set(['N']));
+  expect((await read('region=S')).length).toBeLessThan((await read('')).length);
+  suite.network = false;
+  expect((await read('region=N'))[0]!.region).toBe('N');
+  await expect(read('region=E')).rejects.toThrow('not on this device');
+});
+
+test.each([
+  ['today', 0, false],
+  ['tomorrow', 1, true],
+])('a data model that expires %s', async (_, days, isValid) => {
+  const expiraryDate = formatDate(new Date(Date.now() + days * 86_400_000), 'dd/MM/yyyy');
+  const log = writeDataModelLog([{ dataModelName: 'item', expiraryDate }, { dataModelName: 'customer' }], []);
+  vi.spyOn(suite, 'answer').mockResolvedValueOnce({ status: 200, type: 'text/plain', body: log });
+  await offline.getDataModelLog();
+  expect([offline.checkValidity('item'), offline.checkValidity('customer'), offline.checkValidity('?')]).toEqual([isValid, true, true]); // prettier-ignore
+  await offline.updateInvalidDatamodels();
+  expect(downloads()).toEqual(isValid ? [] : ['item.json']);
+});
+
+const entry = (name: string, scope: string, count: number) =>
+  `[datamodel=${name}$$scopeparameter=${scope}$$count=${count}]`;
+
+test.each([
+  ['the first one', '', `${entry('item', 's', 1)}~~~`],
+  ['one with another scope', `${entry('ITEM', 'old', 2)}~~~`, `${entry('item', 's', 3)}~~~`],
+  [
+    'the last of several',
+    `${entry('a', '', 1)}~~~${entry('item', '', 2)}`,
+    `${entry('a', '', 1)}~~~${entry('item', 's', 3)}`,
+  ],
+  ['beside what is no entry', 'x~~~[datamodel=a]', `${entry('item', 's', 1)}~~~`],
+])('a data model enters the refresh list: %s', async (_, before, after) => {
+  await VeltoStorage.setItem('refresh_datamodel_list-MAYA', before);
+  await offline.storeDataModelListForRefresh('item', 's');
+  expect(await VeltoStorage.getItem('refresh_datamodel_list-MAYA')).toBe(after);
+});
+
+test('options of list fields come from the device, each list under its field', async () => {
+  const editor = new offline.MVeltoOffline('sales_order');
+  await offline.getScopeData(editor, 'sales_order');
+  expect(rowsOf(editor.scope.get('sales_order_terms')!)[0]).toEqual({ id: 'CASH', value: 'Cash' });
+  suite.network = false;
+  await offline.getScopeData(editor, 'sales_order');
+  expect(window.alert).not.toHaveBeenCalled();
+  // A form must not wait for ever on a page that is no data, and goes on without options.
+  await VeltoStorage.setItem('sales_order', '<html>');
+  await expect(offline.getScopeData(editor, 'sales_order')).rejects.toThrow('Fail');
+  await VeltoStorage.setItem('sales_order', '[]');
+  await offline.getScopeData(editor, 'sales_order');
+  expect(window.alert).toHaveBeenLastCalledWith(expect.stringContaining('again'));
+});
+
+test.each([
+  ['E00101', '2026-03-09T10:00:00', '2026-03-09T10:10:59', 'E00101'],
+  ['E00101', '2026-03-09T10:00:00', '2026-03-09T10:11:00', 'false'],
+  ['ABCDEFGHIJ', '2026-12-31T23:59:59', '2027-01-01T00:05:00', 'ABCDEFGHIJ'],
+  ['ABCDEFGHIJK', '2026-03-09T10:00:00', '2026-03-09T10:00:00', 'false'],
+])('the QR text of %s, made at %s, read at %s', (code, made, read, expected) => {
+  VeltoConstants.employeeCode = code;
+  vi.setSystemTime(new Date(made));
+  const text = offline.encodeQrCode();
+  vi.setSystemTime(new Date(read));
+  expect(offline.decodeQrCode(text)).toBe(expected);
+  expect(offline.decodeQrCode(text.replace('#', '?'))).toBe('false');
+  if (code === 'E00101') expect(text).toMatch(/^#4E0raM0901030120==26==10..00....$/);
+});

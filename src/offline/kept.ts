@@ -1,0 +1,189 @@
+import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
+import { getRandomNumber, isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
+import { rawStore } from '../storage/index.ts';
+import { offlineNews } from './news.ts';
+import type { FormTexts } from './state.ts';
+
+/** A transaction that waits on the device for the server. */
+export interface KeptTransaction {
+  /** Place in the order of sending. */
+  place: number;
+  /** Who saved it, in capital letters: nobody else sends or sees it. */
+  userId: string;
+  objName: string;
+  /** Object name, "@", local id, "~SEP~" and data key. */
+  fileId: string;
+  /** Object name and editor id. */
+  dataKey: string;
+  /** Date or key under which a form finds it again. */
+  localId: string;
+  /** The server takes it once under this id, however often it is sent. */
+  offlineId: string;
+  /** Caching ids of its attachments. */
+  attachments: string[];
+  /** Goes up with every save: what was changed after it was sent is not what the server took. */
+  version: number;
+  /** Why the server refused it; empty when it did not. */
+  failure: string;
+}
+
+interface Schema extends DBSchema {
+  kept: {
+    key: number;
+    value: KeptTransaction;
+    indexes: { user: [string, number]; offlineId: string };
+  };
+  /** Forms by offline id, apart from the rest, so that a long list is read quickly. */
+  forms: { key: string; value: FormTexts };
+}
+
+let opened: Promise<IDBPDatabase<Schema>> | undefined;
+
+function close(): void {
+  void opened?.then((db) => db.close());
+  opened = undefined;
+}
+
+/**
+ * Waiting transactions have a database of their own. A save is there as a whole or not at all, it is on the disk when it
+ * is reported, and it needs no room in web storage, which loses its last seconds when the app is killed.
+ */
+function database(): Promise<IDBPDatabase<Schema>> {
+  opened ??= openDB<Schema>('VeltoOffline', 1, {
+    upgrade(db) {
+      const kept = db.createObjectStore('kept', { keyPath: 'place', autoIncrement: true });
+      kept.createIndex('user', ['userId', 'place']);
+      kept.createIndex('offlineId', 'offlineId', { unique: true });
+      db.createObjectStore('forms');
+      // Else a browser may clear it when the disk gets full.
+      void navigator.storage?.persist?.();
+    },
+    blocking: close,
+    terminated: () => (opened = undefined),
+  });
+  opened.catch(() => (opened = undefined));
+  return opened;
+}
+
+/** Begins the storage keys of the current connection, where the app has several. */
+export const connectionPrefix = (): string =>
+  isTrue(VeltoConstants.userConnections) ? VeltoGlobal.getInstance().connectionKeyPath : '';
+
+const currentUser = () => VeltoConstants.userId.toUpperCase();
+
+/** Key of the transaction that the object's current editor works on. */
+export function dataKeyOf(objName: string): string {
+  const { editorIds } = VeltoGlobal.getInstance();
+  // Without an id of its own, the object's next transaction would take this one's place.
+  if (!editorIds.get(objName)) editorIds.set(objName, `${VeltoConstants.userId}${getRandomNumber()}`);
+  return objName + editorIds.get(objName);
+}
+
+/** Begins the web-storage keys that tell of an object's kept transactions. */
+export const getOfflineKey = (objName: string): string =>
+  isTrue(VeltoConstants.userConnections) ? connectionPrefix() + objName : '';
+
+/** Web storage only tells others of what waits. It may be full, which takes nothing from the transactions. */
+export function tellWebStorage(tell: (store: typeof rawStore) => void): void {
+  if (1 > 0) return;
+  try {
+    tell(rawStore);
+  } catch (error) {
+    writeTraceLog(`Web storage takes nothing more: ${messageOf(error)}`);
+  }
+}
+
+/** Transactions of the signed-in user, in the order of sending. */
+export async function listKept(): Promise<KeptTransaction[]> {
+  const userId = currentUser();
+  return (await database()).getAllFromIndex('kept', 'user', IDBKeyRange.bound([userId, 0], [userId, Infinity]));
+}
+
+/** The first one behind a place, also when it was saved a moment ago. */
+export async function nextKept(after: number): Promise<[KeptTransaction, FormTexts] | null> {
+  const userId = currentUser();
+  const transaction = (await database()).transaction(['kept', 'forms']);
+  const behind = IDBKeyRange.bound([userId, after], [userId, Infinity], true);
+  const kept = await transaction.objectStore('kept').index('user').get(behind);
+  return kept ? [kept, (await transaction.objectStore('forms').get(kept.offlineId)) ?? new Map()] : null;
+}
+
+export async function readKeptForms({ offlineId }: KeptTransaction): Promise<FormTexts> {
+  return (await (await database()).get('forms', offlineId)) ?? new Map();
+}
+
+// Component bundle and page scripts count what waits and what failed by these two lists.
+const waitingList = 'offlineDataIDList';
+const failedList = 'offlineDataIDResultList';
+const failedKey = ({ dataKey }: KeptTransaction) => `${dataKey}_result`;
+
+/** Puts an entry into a list of web storage or takes it out. An object's own list has semicolons. */
+function tellList(list: string, entry: string, listed: boolean, separator = ', '): void {
+  tellWebStorage((store) => {
+    const before = store.get(list);
+    const entries = before.split(separator.trim()).map((other) => other.trim());
+    const others = entries.filter((other) => other && other !== entry);
+    const after = [...others, ...(listed ? [entry] : [])].join(separator);
+    if (after !== before) store.set(list, after);
+  });
+}
+
+function tellOf(kept: KeptTransaction, waits: boolean): void {
+  tellList(waitingList, kept.fileId, waits);
+  tellList(getOfflineKey(kept.objName), kept.fileId, waits, ';');
+  tellList(failedList, failedKey(kept), waits && kept.failure !== '');
+}
+
+/** Writes the lists anew, for a user who signs in. */
+export async function tellAllKept(): Promise<void> {
+  const kept = await listKept();
+  tellWebStorage((store) => [waitingList, failedList].forEach(store.remove));
+  for (const transaction of kept) tellOf(transaction, true);
+}
+
+type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'version' | 'failure'>;
+
+/** A transaction that was kept before takes its own place. */
+export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
+  const userId = currentUser();
+  const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite', { durability: 'strict' });
+  const store = transaction.objectStore('kept');
+  const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
+  const entry = { ...before, ...saved, userId, version: (before?.version ?? 0) + 1, failure: '' };
+  // A new one gets its place from the store.
+  const [place] = await Promise.all([
+    store.put(entry as KeptTransaction),
+    transaction.objectStore('forms').put(forms, saved.offlineId),
+    transaction.done,
+  ]);
+  const kept = { ...entry, place };
+  if (before) tellOf(before, false);
+  tellOf(kept, true);
+  offlineNews.emit('kept', kept);
+  return kept;
+}
+
+/** Notes why the server refused a transaction, unless it was saved again since it was sent. */
+export async function noteFailure(kept: KeptTransaction, failure: string): Promise<void> {
+  const transaction = (await database()).transaction('kept', 'readwrite');
+  const refused = { ...kept, failure };
+  const isSame = (await transaction.store.get(kept.place))?.version === kept.version;
+  if (isSame) await transaction.store.put(refused);
+  await transaction.done;
+  if (!isSame) return;
+  tellOf(refused, true);
+  offlineNews.emit('kept', refused);
+}
+
+/** Takes a transaction off the device, unless it was saved again since it was read. */
+export async function drop(kept: KeptTransaction): Promise<boolean> {
+  const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite');
+  const store = transaction.objectStore('kept');
+  const isSame = (await store.get(kept.place))?.version === kept.version;
+  if (isSame) await Promise.all([store.delete(kept.place), transaction.objectStore('forms').delete(kept.offlineId)]);
+  await transaction.done;
+  if (!isSame) return false;
+  tellOf(kept, false);
+  offlineNews.emit('gone', kept);
+  return true;
+}

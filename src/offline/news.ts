@@ -1,0 +1,17 @@
+import { Events } from '../base/index.ts';
+import type { DownloadStatus } from './data-models.ts';
+import type { KeptTransaction } from './kept.ts';
+
+/** What screens follow of the work that waits on the device. */
+export const offlineNews = new Events<{
+  /** Saved, saved again, or refused by the server. */
+  kept: KeptTransaction;
+  /** Taken by the server, or deleted by the user. */
+  gone: KeptTransaction;
+  /** What a running sync is at. */
+  progress: string;
+  /** How far the download of data models is. */
+  download: DownloadStatus;
+  /** Today's work summaries take a transaction in ("A") or out ("D"). */
+  today: { xml: string; mode: 'A' | 'D' };
+}>();

@@ -1,0 +1,55 @@
+import { checkNull, debugLog, messageOf, plainAlert, VeltoConstants } from '../base/index.ts';
+import { checkResponse, getHostUrl, plainRequest } from '../net/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+import type { MVeltoOffline } from './state.ts';
+
+const isPage = (text: string) => text.trimStart().startsWith('<');
+
+/**
+ * Options of an object's list fields, as a JSON text: the device's copy, else the server's file, which is kept. Files
+ * that all users share and those of one user have the same names, but each its own copy.
+ */
+export async function readScopeFile(name: string, isShared = false): Promise<string> {
+  const key = isShared ? `SCOPE_DATA/${name}` : name;
+  const kept = checkNull(await VeltoStorage.getItem(key));
+  if (kept) return kept;
+  const path = ['SCOPE_DATA', ...(isShared ? [] : [VeltoConstants.userId]), `${name}.json`].map(encodeURIComponent);
+  const answer = await plainRequest('GET', `${getHostUrl()}/tarvex/resource/HeaderDataFiles/${path.join('/')}`);
+  if (answer.status !== 200) throw new Error(`The server answered with status ${answer.status}`);
+  if (checkResponse(answer) && !isPage(answer.text)) await VeltoStorage.setItem(key, answer.text);
+  return answer.text;
+}
+
+/** Spreads a scope file over the scope map: one entry for each field, and one for the list that the object is itself. */
+export function setScopeData({ scope }: MVeltoOffline, name: string, text: string): void {
+  try {
+    const data: unknown = JSON.parse(text);
+    if (!data || typeof data !== 'object' || Array.isArray(data)) throw new Error('not a JSON object');
+    for (const [key, value] of Object.entries(data)) {
+      if (value && typeof value === 'object')
+        scope.set(`${name}_${Array.isArray(value) ? name : checkNull(key)}`, JSON.stringify(value));
+    }
+  } catch (error) {
+    debugLog(`Exception :: setScopeData [${messageOf(error)}]`);
+    throw error;
+  }
+}
+
+/** Gets the options of a scope object for a form. Rejects when there are none to be had; the user has been told. */
+export async function getScopeData(state: MVeltoOffline, name: string): Promise<void> {
+  const text = await readScopeFile(name).catch((error) => {
+    plainAlert(`RequestException : Reading json file.\n\n${messageOf(error)}`);
+    throw error;
+  });
+  if (isPage(text)) {
+    const message = 'Scope data download Fail.\nPlease go online to sync scope data.';
+    plainAlert(message);
+    throw new Error(message);
+  }
+  try {
+    setScopeData(state, name, text);
+  } catch {
+    // The form goes on with what it has.
+    plainAlert('Scope data download Fail.\nPlease go online to sync scope data again.');
+  }
+}

@@ -1,0 +1,171 @@
+import {
+  buildQueryString,
+  debugLog,
+  DynamicHashMap,
+  equalsIgnoreCase,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+  writeTraceLog,
+} from '../base/index.ts';
+import { readSyncVerdict, writeSentTransaction } from '../contract/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { isNetworkPoor, RequestStopped, VeltoRequestBuilder, type Answer } from '../net/index.ts';
+import { attachmentsKey, cachedAttachments, syncAttachment, whileSyncing } from './attachments.ts';
+import {
+  dataKeyOf,
+  drop,
+  listKept,
+  nextKept,
+  noteFailure,
+  readKeptForms,
+  tellWebStorage,
+  type KeptTransaction,
+} from './kept.ts';
+import { offlineNews } from './news.ts';
+import { syncTodaysDashboard } from './save.ts';
+import { joinForms, type FormTexts } from './state.ts';
+
+/** A run has ended early: the transaction at its head was refused, or got no answer. It waits, like those behind it. */
+export class SyncStopped extends Error {
+  constructor(
+    readonly reason: 'refused' | 'unanswered',
+    message: string,
+    /** What the server has refused it with. */
+    readonly answer = '',
+  ) {
+    super(message);
+  }
+}
+
+async function exchange(kept: KeptTransaction, xml: string): Promise<Answer> {
+  const builder = new VeltoRequestBuilder('POST', '/tarvex/RIADataSyncServlet');
+  builder.showLoading = false;
+  const envelope = DynamicHashMap.of<string | null>({
+    REQUEST_DATA: buildQueryString(writeSentTransaction({ ...kept, xml })),
+    FORM_NO: '-100',
+    IS_SYNC_REQ: 'true',
+    // Nobody is asked to connect: what does not arrive waits on.
+    IS_BACKGROUND_SYNC: 'true',
+  });
+  try {
+    return await builder.sendMapRequest(envelope);
+  } catch (error) {
+    if (!(error instanceof RequestStopped)) throw error;
+    if (error.reason === 'errors' && error.answer) return error.answer;
+    throw new SyncStopped('unanswered', error.message);
+  }
+}
+
+async function sendAttachments(kept: KeptTransaction): Promise<void> {
+  if (!kept.attachments.length && !cachedAttachments(kept.dataKey).length) return;
+  offlineNews.emit('progress', 'Syncing attachment...');
+  try {
+    const arrived = await syncAttachment(attachmentsKey(kept.dataKey), { offerLater: true, more: kept.attachments });
+    if (!arrived) throw new SyncStopped('unanswered', 'The attachments are sent later.');
+  } catch (error) {
+    if (error instanceof SyncStopped || error instanceof RequestStopped) throw error;
+    await noteFailure(kept, messageOf(error));
+    throw new SyncStopped('refused', messageOf(error));
+  }
+}
+
+let lastAnswer = '';
+/** The server's word on the last transaction that it took: the editor that has just saved it finds the key there. */
+export const getLastSyncAnswer = (): string => lastAnswer;
+
+/** Resolves when the server has everything of a transaction, so that it may leave the device. */
+async function send(kept: KeptTransaction, forms: FormTexts, editorKey: string | undefined): Promise<void> {
+  const xml = joinForms(forms);
+  const answer = await whileSyncing('Synchronising data', () => exchange(kept, xml));
+  const verdict = readSyncVerdict(answer.status, answer.text, kept.offlineId);
+  if (!verdict) throw new SyncStopped('unanswered', `The answer has status ${answer.status} and says nothing of it.`);
+  if ('refusal' in verdict) {
+    // The editor that has just saved it shows what is wrong, and saves it again.
+    if (kept.dataKey !== editorKey) await noteFailure(kept, verdict.refusal);
+    else if (await drop(kept)) syncTodaysDashboard(kept.objName, forms, 'D');
+    throw new SyncStopped('refused', verdict.refusal, answer.text);
+  }
+  lastAnswer = answer.text.trim();
+  tellWebStorage((store) => store.set('LAST_TRANS_XML', xml));
+  await sendAttachments(kept);
+}
+
+async function run(editorKey: string | undefined): Promise<string> {
+  const state = VeltoGlobal.getInstance();
+  state.setSyncRunning(true);
+  let processed = 0;
+  let leaving = Promise.resolve();
+  try {
+    // Read one by one: what is saved meanwhile is sent too, and what another user saved is not.
+    for (let next = await nextKept(0); next; processed++) {
+      const [kept, forms] = next;
+      await send(kept, forms, editorKey);
+      next = await nextKept(kept.place);
+      await leaving;
+      // While the next one is on its way. One that stays is sent again, which the server knows.
+      leaving = drop(kept).then(() => {}, writeTraceLog);
+    }
+    if (processed) offlineNews.emit('progress', 'Syncing data complete');
+    else await syncAttachment('ATTACH_CACHING_IDS');
+    return `Total processed : [${processed}]`;
+  } finally {
+    await leaving;
+    state.setSyncRunning(false);
+  }
+}
+
+let lastRun: Promise<unknown> = Promise.resolve();
+
+/**
+ * Sends what waits, in the order of saving, and rejects with a SyncStopped at the first that does not get through. An
+ * editor that has just saved its transaction names the object: refused, it leaves the device, as the editor holds it.
+ */
+export function sync(editorObject?: string): Promise<string> {
+  const editorKey = editorObject && dataKeyOf(editorObject);
+  const begun = lastRun.then(() => run(editorKey));
+  lastRun = begun.catch(() => {});
+  return begun;
+}
+
+export const getOfflineTransCnt = async (): Promise<number> => (await listKept()).length;
+export const getOfflineFailedTransCnt = async (): Promise<number> =>
+  (await listKept()).filter(({ failure }) => failure).length;
+
+/** The network is back, as the native shell or the browser tells. What the server has refused holds up the run. */
+export async function networkFoundAndSync(isNetwork: string): Promise<void> {
+  const isWanted = equalsIgnoreCase(isNetwork, 'true') && equalsIgnoreCase(VeltoConstants.autoSync, 'Y');
+  if (!isWanted || VeltoGlobal.getInstance().isSyncRunning()) return;
+  try {
+    if (await isNetworkPoor()) return;
+    const waiting = await listKept();
+    if (!waiting.length || waiting.some(({ failure }) => failure)) return;
+    debugLog(`onSuccess :: result : [${await sync()}]`);
+  } catch (error) {
+    debugLog(`onFailure :: reason : [${messageOf(error)}]`);
+  }
+}
+
+async function remove(kept: KeptTransaction): Promise<boolean> {
+  const forms = await readKeptForms(kept);
+  // What a run has just sent may be on the server already.
+  if (VeltoGlobal.getInstance().isSyncRunning() || !(await drop(kept))) return false;
+  tellWebStorage((store) => store.remove(attachmentsKey(kept.dataKey)));
+  syncTodaysDashboard(kept.objName, forms, 'D');
+  return true;
+}
+
+/** Deletes a waiting transaction when the user confirms it; false when it stays. */
+export async function performOfflineDelete(kept: KeptTransaction): Promise<boolean> {
+  if (VeltoGlobal.getInstance().isSyncRunning()) return false;
+  const question = 'Are you sure want to delete this transaction?';
+  return (await VeltoAlertBox.getInstance().showConfirm(question)) && remove(kept);
+}
+
+/** Deletes the waiting transaction of an object's current editor, for a summary page whose user has confirmed it. */
+export async function performOfflineAction(action: string, objName: string): Promise<boolean> {
+  if (!equalsIgnoreCase(action, 'Delete')) return false;
+  const dataKey = dataKeyOf(objName);
+  const kept = (await listKept()).find((other) => other.dataKey === dataKey);
+  return kept !== undefined && remove(kept);
+}

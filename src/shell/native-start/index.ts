@@ -1,0 +1,56 @@
+import {
+  checkNull,
+  debugLog,
+  equalsIgnoreCase,
+  exportToWindow,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { dataModelEntries, nativeEntries, onWindowMessage, openWhatWaits } from './entries.ts';
+import { setVeltoConstant } from './hand-over.ts';
+import { checkIfAuthenticated, readApplicationHash, readApplicationId } from './shell-services.ts';
+
+function readMode(): string {
+  const element = document.getElementById('mode');
+  return checkNull(element?.textContent) || checkNull(element?.getAttribute('mode'));
+}
+
+/** The module as the native shell sees it. The shell may show the start page, or start without a sign-in. */
+export const VeltoRIA = {
+  /** In every start. */
+  exportToShell(): void {
+    exportToWindow({ checkIfAuthenticated });
+    nativeShell
+      .exec<string>('PushToken', 'getAppId')
+      .then((details) => {
+        readApplicationId(details);
+        readApplicationHash(details);
+      })
+      .catch((error) => writeLog(`The shell tells nothing of the app: ${messageOf(error)}`));
+  },
+
+  /** Where the page asks for a native start, the shell opens the screens: no sign-in shows. */
+  setExportedMethodForNative(): void {
+    try {
+      const mode = readMode();
+      debugLog(`setExportedMethodForNative MODE=[${mode}]`);
+      if (equalsIgnoreCase(mode, 'native')) {
+        exportToWindow(nativeEntries);
+        window.addEventListener('message', onWindowMessage);
+        VeltoGlobal.getInstance().events.on('signedIn', () => void openWhatWaits());
+        VeltoConstants.isNativeMode = true;
+      }
+      const handOver = document.getElementById('datamodel_info');
+      if (!handOver) return;
+      debugLog('exportNativeDownloadDataModel............');
+      exportToWindow(dataModelEntries);
+      const json = checkNull(handOver.textContent);
+      if (json) setVeltoConstant(json);
+    } catch (error) {
+      debugLog(`Exception in setExportedMethodForNative:: ${messageOf(error)}`);
+    }
+  },
+};

@@ -1,0 +1,121 @@
+import {
+  debugLog,
+  equalsIgnoreCase,
+  getRandomNumber,
+  openScreen,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  type AppScreen,
+} from '../../base/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { loadMenuInfo, userMenu } from '../../objects/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { MV } from '../mv.ts';
+import { applyDeviceDetails, checkIfAuthenticated } from './shell-services.ts';
+
+/** What a screen gets beside its menu entry when the shell opens it. */
+export interface ShellStart {
+  /** For the object's summary pages and wizards; only they know its form. */
+  startData?: string;
+  /** The record to open. */
+  keyValues?: string;
+}
+
+/** The first screen is the one that the later ones lead back to. */
+async function show(name: string, entry: MenuEntry, start: ShellStart = {}): Promise<AppScreen> {
+  const screen = await openScreen(name, entry, start);
+  VeltoGlobal.getInstance().homeScreen ??= screen;
+  document.getElementById('loading')?.replaceChildren();
+  return screen;
+}
+
+const entryOf = (objName: string, objType: string, title: string, id = `ID001~${getRandomNumber()}`) =>
+  MenuEntry.of({ id, objName, objType, title });
+
+/** Opens what was asked for past the menus; from there the way home leads to the dashboard. */
+function openFromOutside(screenName: string, entry: MenuEntry, start?: ShellStart): Promise<AppScreen> {
+  VeltoGlobal.getInstance().returnScreenName = 'Dashboard';
+  return show(screenName, entry, start);
+}
+
+export async function openTransaction(id: string, objName: string, objType: string, title: string): Promise<void> {
+  const known = userMenu.find(objName, objType);
+  if (known) await openFromOutside('object', { ...known, title });
+  else if (VeltoConstants.isNativeMode && equalsIgnoreCase(objType, 'T')) {
+    // The shell's page holds a dashboard, in whose place the object opens.
+    document.getElementById('dashboard_content')?.replaceChildren();
+    await openFromOutside('feed', entryOf(objName, objType, title, id));
+  } else await openFromOutside('object', entryOf(objName, objType, title, id));
+}
+
+/** Entry of an object of which only the name is known: from the user's menus, else by what the server says of it. */
+async function findEntry(objName: string): Promise<MenuEntry | null> {
+  const known = userMenu.find(objName);
+  if (known) {
+    debugLog('Obj Name matched');
+    return known;
+  }
+  const told = await loadMenuInfo(objName);
+  return told && entryOf(objName, told.objType, told.description);
+}
+
+/** Opens an object by its name alone, perhaps at one of its records. */
+export async function openMenuObject(objName: string, keyValues?: string, screenName = 'object'): Promise<void> {
+  const entry = await findEntry(objName);
+  if (entry) await openFromOutside(screenName, entry, { keyValues });
+}
+
+export async function redirectToDashboard(pageId: string | number): Promise<void> {
+  const page = Number(pageId);
+  if (!Number.isInteger(page)) throw new Error(`${pageId} is no page`);
+  const path = { redirectPath: '', currentPath: 'DAS.', returnScreenName: 'Dashboard' };
+  Object.assign(VeltoGlobal.getInstance(), path);
+  await openScreen('dashboard', 'Dashboard', page);
+}
+
+type Drawing = [themeName: string, objName: string, title: string, objType: string, startData: string];
+
+/** Gets look and session values ready for a screen that the shell opens. */
+async function prepare([themeName, objName, title, objType]: Drawing): Promise<MenuEntry> {
+  await new MV().initialize();
+  await applyDeviceDetails(themeName);
+  VeltoConstants.displayDateFormat ||= 'dd-MMM-yyyy';
+  VeltoConstants.currentObjName = objName;
+  VeltoConstants.currentObjType = objType;
+  return entryOf(objName, objType, title);
+}
+
+export async function drawObjectHomePage(...drawing: Drawing): Promise<void> {
+  const entry = await prepare(drawing);
+  const screen = await show('feed', entry, { startData: drawing[4] });
+  // This road has no menu: the label leads back to the shell.
+  const label = h('button', { type: 'button', class: 'menuLabel', onclick: checkIfAuthenticated }, 'Menu');
+  if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
+}
+
+export async function drawCompactEditor(...args: [...Drawing, keyValues: string, editMode: string]): Promise<void> {
+  const [themeName, objName, title, objType, startData, keyValues, editMode] = args;
+  const entry = await prepare([themeName, objName, title, objType, startData]);
+  debugLog(`dispDate is in draw comact editor[${VeltoConstants.displayDateFormat}]`);
+  VeltoGlobal.getInstance().setHostedMode(true);
+  VeltoGlobal.getInstance().compactStart = true;
+  const adds = equalsIgnoreCase(editMode, 'A');
+  debugLog('calling drawCompactEditor');
+  await show('editor', { ...entry, linkValue: entry.id, editMode }, { startData, keyValues: adds ? '' : keyValues });
+}
+
+/** Opens whatever the suite's object-type dispatcher knows. */
+export async function createEditors(...drawing: Drawing): Promise<void> {
+  VeltoGlobal.getInstance().setHostedMode(false);
+  const entry = await prepare(drawing);
+  VeltoConstants.themeColor = '#4285f4';
+  await show('object', entry, { startData: drawing[4] });
+}
+
+/** Opens the types that the shell shows on their own. */
+export async function drawEditors(...drawing: Drawing): Promise<void> {
+  if (['T', 'W', 'P', 'R', 'C', 'M'].includes(drawing[3])) await createEditors(...drawing);
+  else plainAlert('This feature is not yet implemented in mobile edition.');
+}

@@ -1,0 +1,62 @@
+import {
+  checkNull,
+  debugLog,
+  messageOf,
+  nullToEmpty,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import { switchTheme } from '../../styles/index.ts';
+import { deviceClassOf, setDeviceDetails } from '../device.ts';
+
+/** Device and theme as the native shell wants them; a tablet may present itself as a desktop there. */
+export async function applyDeviceDetails(themeName: string): Promise<void> {
+  const { platform, version } = await nativeShell.deviceInfo().catch((error) => {
+    debugLog(`Exception in setDeviceDetails: ${messageOf(error)}`);
+    return { platform: '', version: '' };
+  });
+  debugLog(`[setDeviceDetails] platform: [${platform}] version: [${version}]`);
+  const deviceClass = deviceClassOf(navigator, true);
+  setDeviceDetails(deviceClass.startsWith('iP') ? 'iOS' : platform, deviceClass, version);
+  await switchTheme(themeName, deviceClass);
+}
+
+/** Leaves the page to the shell's exit view: what the back button does. Before a sign-in, the last user counts. */
+export async function checkIfAuthenticated(): Promise<void> {
+  const userId = VeltoConstants.userId || VeltoStorage.getItemSync('userName');
+  const hostUrl = VeltoConstants.hostUrl || VeltoConstants.loginHostUrl;
+  try {
+    const answer = await nativeShell.exec('ExitApp', 'openView', [
+      VeltoGlobal.getInstance().isSignedIn(),
+      userId,
+      hostUrl,
+    ]);
+    writeLog(`In exportNativeisAuthenticateMethod result${answer}`);
+  } catch (error) {
+    writeLog(`In exportNativeisAuthenticateMethod error::[ ${messageOf(error)} ]`);
+  }
+}
+
+/** Members of that name in the shell's details of the installed app: a list, or an object that holds it. */
+function readAppDetails(json: string, member: string): unknown[] {
+  if (!json) return [];
+  const told = JSON.parse(json) as { DETAILS: object[] } | object[];
+  const details = Array.isArray(told) ? told : told.DETAILS;
+  return details.filter((detail) => member in detail).map((detail) => (detail as Record<string, unknown>)[member]);
+}
+
+export function readApplicationId(json: string): void {
+  for (const id of readAppDetails(json, 'app_id'))
+    VeltoConstants.applicationId = checkNull(id) || VeltoConstants.applicationId;
+}
+
+/** By the hash the server marks the text messages that are meant for this app. */
+export function readApplicationHash(json: string): void {
+  for (const hash of readAppDetails(json, 'app_hash')) {
+    VeltoConstants.applicationHashCode = nullToEmpty(hash);
+    debugLog(`VeltoRIA APPLICATION_HASH_CODE set as [${VeltoConstants.applicationHashCode}]`);
+  }
+}

@@ -1,0 +1,168 @@
+import { isScreenDefined, messageOf } from '../base/index.ts';
+import { h, Widget } from '../kit/index.ts';
+import { RequestStopped } from '../net/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+import { SignInField } from './fields.ts';
+import { isHostedLogin, SignInRefused } from './session.ts';
+
+export interface SignInEntry {
+  userId: string;
+  password: string;
+  /** Scheme, host and port. */
+  hostUrl: string;
+  /** The user wants no network. */
+  workOffline?: boolean;
+}
+
+export interface FormOptions {
+  userId: string;
+  hostUrl: string;
+  signIn(entry: SignInEntry): Promise<void>;
+  /** Where the user can go instead, by the text of the button. */
+  otherWays: Record<string, () => unknown>;
+}
+
+export const badServer = 'Please check server credentials or contact Administrator';
+
+const box = (label: string, id: string, attributes: Record<string, string>) =>
+  new SignInField(label, h('input', { id, autocapitalize: 'none', spellcheck: 'false', ...attributes }));
+
+export const list = (label: string, id: string, options: Record<string, string>) =>
+  new SignInField(
+    label,
+    h(
+      'select',
+      { id, class: 'listText' },
+      ...Object.entries(options).map(([value, text]) => h('option', { value }, text)),
+    ),
+  );
+
+/** Who signs in, and where. It stays filled whatever happens. */
+export class CredentialForm extends Widget<HTMLFormElement> {
+  readonly user = box('User Id', 'login-user', {
+    class: 'userIdTextBox loginText',
+    autocomplete: 'username',
+    enterkeyhint: 'next',
+  });
+  protected readonly password = box('Password', 'login-password', {
+    class: 'passwordTextBox loginText',
+    type: 'password',
+    autocomplete: 'current-password',
+    enterkeyhint: 'go',
+  });
+  protected readonly server = box('Server', 'login-server', {
+    class: 'serverNameTextBox loginText1',
+    inputmode: 'url',
+    autocomplete: 'off',
+    enterkeyhint: 'go',
+  });
+  protected readonly protocol = list('Protocol', 'login-protocol', { https: 'https', http: 'http' });
+  private readonly message = h('p', { class: 'errlabel', role: 'alert' });
+  private readonly button = h('button', { class: 'loginButton logInBtn' }, 'Login');
+
+  constructor(protected readonly options: FormOptions) {
+    super(h('form', { class: 'sign-in', novalidate: true }));
+    const { element, user, password, server, protocol, message, button } = this;
+    user.value = options.userId;
+    this.showServer(options.hostUrl);
+    element.append(user.element, password.element);
+    if (!isHostedLogin()) element.append(h('div', { class: 'sign-in-server' }, protocol.element, server.element));
+    element.append(message, button);
+    const forgotten = async () => (await import('./forgot-password.ts')).startForgotPassword(this.entry);
+    if (isScreenDefined('forgotPassword')) this.addWay('Forgot Password ?', forgotten);
+    for (const [text, go] of Object.entries(options.otherWays)) this.addWay(text, go);
+    this.listen(element, 'keydown', (event) => this.goOn(event));
+    this.listen(user.control, 'blur', () => {
+      const known = VeltoStorage.getItemSync(`${user.value.trim()}IP`);
+      if (known && !server.value) this.showServer(known);
+    });
+    this.listen(element, 'submit', (event) => {
+      event.preventDefault();
+      void this.submit();
+    });
+  }
+
+  private addWay(text: string, go: () => unknown): void {
+    const onclick = () => this.attempt(go);
+    this.element.append(h('button', { type: 'button', class: 'forgotPassword', onclick }, text));
+  }
+
+  /** The next step: the first box that is still empty. */
+  focus(): void {
+    (this.emptyBox() ?? this.password).control.focus();
+  }
+
+  fail(message: string, field?: SignInRefused['field']): void {
+    if (!field) this.message.textContent = message;
+    else {
+      this[field].fail(message);
+      this[field].control.focus();
+    }
+  }
+
+  /** Says why there was no sign-in, unless the user has been told already. */
+  report(error: unknown): void {
+    if (error instanceof SignInRefused) this.fail(error.message, error.field);
+    else if (!(error instanceof RequestStopped)) this.fail(`Exception ${messageOf(error)}`);
+  }
+
+  get entry(): SignInEntry {
+    const server = this.server.value.trim();
+    const hostUrl = isHostedLogin() ? location.origin : server && originOf(server, this.protocol.value);
+    return { userId: this.user.value.trim(), password: this.password.value, hostUrl };
+  }
+
+  private showServer(hostUrl: string): void {
+    const [, protocol = 'https', server = ''] = /^(?:(https?):\/\/)?(.*)$/.exec(hostUrl) ?? [];
+    this.protocol.value = protocol;
+    this.server.value = server;
+  }
+
+  private emptyBox(): SignInField | undefined {
+    const boxes = [this.user, this.password, this.server];
+    return boxes.find(
+      ({ element, control, value }) => this.element.contains(element) && !control.disabled && !value.trim(),
+    );
+  }
+
+  /** Enter leads through the boxes; where none is left to fill it signs in. */
+  private goOn(event: KeyboardEvent): void {
+    const next = this.emptyBox();
+    if (event.key !== 'Enter' || !next || next.control === event.target || event.target instanceof HTMLButtonElement)
+      return;
+    event.preventDefault();
+    next.control.focus();
+  }
+
+  private async submit(): Promise<void> {
+    const empty = this.emptyBox();
+    if (empty === this.server) this.fail('Please enter valid Server Name', 'server');
+    else if (empty) this.fail('Please enter valid user and password', empty === this.user ? 'user' : 'password');
+    else await this.attempt(() => this.signIn(this.entry));
+  }
+
+  protected signIn(entry: SignInEntry): Promise<void> {
+    return this.options.signIn(entry);
+  }
+
+  private async attempt(work: () => unknown): Promise<void> {
+    this.message.textContent = '';
+    this.button.disabled = true;
+    try {
+      await work();
+    } catch (error) {
+      this.report(error);
+    } finally {
+      this.button.disabled = false;
+    }
+  }
+}
+
+/** A server's address as it is asked: a scheme that was typed wins, a path is of no use. */
+function originOf(server: string, protocol: string): string {
+  try {
+    return new URL(/^https?:\/\//i.test(server) ? server : `${protocol}://${server}`).origin;
+  } catch {
+    throw new SignInRefused(badServer, 'server');
+  }
+}

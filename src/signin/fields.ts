@@ -1,0 +1,37 @@
+import { h, Widget } from '../kit/index.ts';
+
+/** A labelled box of the sign-in forms. What is wrong with it stands under it and is read out. */
+export class SignInField<C extends HTMLInputElement | HTMLSelectElement = HTMLInputElement> extends Widget {
+  private readonly caption = h('label', { class: 'loginText' });
+  private readonly message = h('p', { class: 'errlabel', role: 'alert' });
+
+  constructor(
+    label: string,
+    readonly control: C,
+  ) {
+    super(h('div', { class: 'sign-in-field' }));
+    this.message.id = `${control.id}-message`;
+    this.caption.htmlFor = control.id;
+    this.label = label;
+    this.element.append(this.caption, control, this.message);
+    this.listen(control, 'input', () => this.fail(''));
+  }
+
+  set label(text: string) {
+    this.caption.textContent = text;
+  }
+
+  get value(): string {
+    return this.control.value;
+  }
+  set value(value: string) {
+    this.control.value = value;
+  }
+
+  /** The empty text takes the message away. */
+  fail(message: string): void {
+    this.message.textContent = message;
+    this.control.setAttribute('aria-invalid', String(message !== ''));
+    this.control.setAttribute('aria-describedby', message && this.message.id);
+  }
+}

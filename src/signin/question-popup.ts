@@ -1,0 +1,40 @@
+import { messageOf } from '../base/index.ts';
+import { DialogPopup, h } from '../kit/index.ts';
+import { RequestStopped } from '../net/index.ts';
+
+interface Question<T> {
+  content: (Node | string)[];
+  cancel: string;
+  accept: string;
+  /** The popup stays when this fails, and says why. */
+  onAccept(): T | Promise<T>;
+}
+
+/** Asks something that needs more than yes or no. Null when the user cancels. */
+export function askInPopup<T>({ content, cancel, accept, onAccept }: Question<T>): Promise<T | null> {
+  const popup = new DialogPopup({ style: 'poupPanel enterOTPPanel', glass: 'bgGlass' }, false);
+  const error = h('p', { class: 'errlabel', role: 'alert' });
+  const cancelButton = h('button', { type: 'button', class: 'cancelOTP', onclick: () => popup.hide() }, cancel);
+  const acceptButton = h('button', { id: 'verifyOTP', class: 'doneOTP' }, accept);
+  const buttons = h('div', { class: 'cancelVerifyOTP' }, cancelButton, acceptButton);
+  const form = h('form', { class: 'OTPContainer' }, ...content, error, buttons);
+  return new Promise((resolve) => {
+    let answer: T | null = null;
+    popup.events.on('hide', () => resolve(answer));
+    popup.listen(form, 'submit', async (event) => {
+      event.preventDefault();
+      acceptButton.disabled = true;
+      error.textContent = '';
+      try {
+        answer = await onAccept();
+        popup.hide();
+      } catch (problem) {
+        if (!(problem instanceof RequestStopped)) error.textContent = messageOf(problem);
+      }
+      acceptButton.disabled = false;
+    });
+    popup.element.append(form);
+    popup.show();
+    (form.querySelector('input') ?? acceptButton).focus();
+  });
+}

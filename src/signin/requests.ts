@@ -1,0 +1,73 @@
+import { buildQueryString, getDeviceType, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { RequestStopped, VeltoRequestBuilder } from '../net/index.ts';
+import { isHostedLogin, signInSession } from './session.ts';
+
+type Parameters = Record<string, string>;
+
+/** How the device presents itself to the server. */
+export async function deviceParameters(active = true): Promise<Parameters> {
+  const { uuid, platform } = await nativeShell.deviceInfo();
+  const device = {
+    DEVICETYPE: getDeviceType(),
+    DEVICEUUID: VeltoConstants.deviceUuid || uuid,
+    DEVICEID: uuid,
+    ACTIVE: active ? 'Y' : 'N',
+    DEVICEOS: platform,
+  };
+  if (isHostedLogin()) return device;
+  const { batteryStatus, imeiNumber } = VeltoGlobal.getInstance();
+  return {
+    ...device,
+    BATTERY_STATUS: batteryStatus,
+    APP_NAME: await nativeShell.appName(),
+    CURRENTAPKVERSION: await nativeShell.appVersion(),
+    IMEI_NO: imeiNumber,
+  };
+}
+
+async function send(method: 'GET' | 'POST', path: string, data = ''): Promise<string> {
+  const request = new VeltoRequestBuilder(method, `${VeltoConstants.loginHostUrl}/tarvex/${path}`);
+  return (await request.sendDataRequest(data)).text;
+}
+
+/** Everything that needs the password: it travels as its digest, in the body. */
+export async function authenticate(action: string, parameters: Parameters = {}, active = true): Promise<string> {
+  const data = {
+    USER: signInSession.userName,
+    PASSWORD: VeltoConstants.currentPassword,
+    action,
+    isSHA256Appld: 'true',
+    conApplNm: VeltoConstants.conApplNm,
+    ...(await deviceParameters(active)),
+    ...parameters,
+  };
+  return send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
+}
+
+/** The sign-in request with the credentials of the session. */
+export const requestServer = (): Promise<string> => authenticate('MVLOGIN');
+
+export const ask = (servlet: string, parameters: Parameters): Promise<string> =>
+  send('GET', `${servlet}?${buildQueryString(Object.entries(parameters))}`);
+
+/** Where the server only reports errors, the sign-in goes on with a value that suits most users. */
+export async function orElse(answer: Promise<string>, value: string): Promise<string> {
+  try {
+    return await answer;
+  } catch (error) {
+    if (error instanceof RequestStopped && error.reason === 'errors') return value;
+    throw error;
+  }
+}
+
+/** The administrator gets to see the device; what he says comes with the next sign-in. */
+export const registerDevice = (details: string): Promise<string> =>
+  send(
+    'POST',
+    `jsp/UpdateUserDevice.jsp?${buildQueryString([
+      ['DETAIL_XML', details],
+      ['USER_CODE', signInSession.userName],
+      ['REMOTE_HOST', ''],
+    ])}`,
+  );

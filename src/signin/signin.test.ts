@@ -1,0 +1,226 @@
+import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../server/for-tests.ts';
+import { defineScreen, openScreen, screenRegistry, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { passwordDigest } from '../contract/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+import { emptyConnection, readConnections, retrieveMap, writeConnection } from './connections.ts';
+import { contribute } from './contribution.ts';
+import { moveAnswers } from './kept-answers.ts';
+import { signInSession } from './session.ts';
+
+const opened = vi.fn();
+const before = { ...VeltoConstants };
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+let confirm: MockInstance<VeltoAlertBox['showConfirm']>;
+
+contribute();
+for (const name of ['options', 'workflow', 'explorer'])
+  defineScreen(name, async () => (title: string) => {
+    opened(name, title);
+    return { screenKey: '', enter() {}, close() {} };
+  });
+
+beforeEach(() => {
+  suite = startSuite();
+  localStorage.clear();
+  opened.mockClear();
+  Object.assign(VeltoConstants, before, { userConnections: 'true', conApplNm: 'SFA' });
+  signInSession.connection = emptyConnection();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+});
+afterEach(() => {
+  suite.stop();
+  document.querySelectorAll('.popup-layer').forEach((popup) => popup.remove());
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function signIn(user: string, password = 'welcome', marker = 'Login:False'): Promise<void> {
+  await openScreen('login', marker);
+  await page.getByLabelText('User Id').fill(user);
+  await page.getByLabelText('Password', { exact: true }).fill(password);
+  await button('Login').click();
+}
+const alertText = () => page.getByRole('alert').filter({ hasText: /./ });
+const startPanel = () => vi.waitFor(() => expect(opened).toHaveBeenCalled()).then(() => opened.mock.calls[0]);
+
+test('a user chooses application and site, and stands in the start panel', async () => {
+  await signIn('MAYA');
+  await button('Sales Force Automation').click();
+  await page.getByLabelText('North Market, Hall 2').click();
+  await button('Ok').click();
+  expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+  expect(await readConnections()).toMatchObject([
+    {
+      selectedAppName: 'SFA',
+      curUser: 'MAYA',
+      curServerIP: location.host,
+      curDescrLable: 'SFA [Sales Force Automation]',
+      appConnOpt: '1',
+      selectedSiteCode: 'S002',
+      selectedSiteDescr: 'North Market, Hall 2',
+    },
+  ]);
+  const stored = ['userName', 'siteCode', 'counter', 'curConnection', '/h:SFA./BUILD_NO'];
+  expect(stored.map(VeltoStorage.getItemSync)).toEqual(['MAYA', 'S002', '1', '/h:SFA./', '1']);
+  expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'SFA', site: 'S002' });
+  expect(JSON.stringify(localStorage) + suite.requests.map(({ url }) => url)).not.toContain(passwordDigest('welcome'));
+});
+
+test.each([
+  ['M_Flow', ['workflow', 'Workflow']],
+  ['M_Nowhere', ['options', 'Employee Self Service']],
+])('the start key %s leads to a screen of its own', async (key, expected) => {
+  await signIn('TESS', 'welcome', `Login:False%${key}`);
+  expect(await startPanel()).toEqual(expected);
+});
+
+test('a screen that is alive under the start key is entered again', async () => {
+  const alive = { screenKey: 'M_Social', enter: vi.fn(), close() {} };
+  const ending = state.events.on('signedIn', () => screenRegistry.put('M_Social', alive));
+  await signIn('TESS', 'welcome', 'Login:True%M_Social');
+  await vi.waitFor(() => expect(alive.enter).toHaveBeenCalled());
+  ending();
+});
+
+test.each([
+  ['MAYA', 'wrong', 'Invalid user id and/or password. Please enter valid user id and password'],
+  ['LEON', 'welcome', /^Your account is locked temporarily .* more than 3 times/],
+  ['REMY', 'welcome', 'Employee is resigned !'],
+  ['JUNE', 'welcome', 'You are not allowed to login, Employee join date is empty !'],
+  ['NILS', 'welcome', 'Only registered device is allow to login'],
+])('%s with "%s" stays at the filled form', async (user, password, message) => {
+  await signIn(user, password);
+  await expect.element(alertText()).toHaveTextContent(message);
+  await expect.element(page.getByLabelText('User Id')).toHaveValue(user);
+  await expect.element(page.getByLabelText('Password', { exact: true })).toHaveValue(password);
+});
+
+test('an address where no suite answers gets no credentials', async () => {
+  await openScreen('login', 'Login:False');
+  await page.getByLabelText('Server').fill(`${location.host}/elsewhere`);
+  suite.try('status500');
+  await page.getByLabelText('User Id').fill('MAYA');
+  await page.getByLabelText('Password', { exact: true }).fill('welcome');
+  await button('Login').click();
+  await expect.element(alertText()).toHaveTextContent('Please check server credentials or contact Administrator');
+  expect(suite.requests.filter(({ method }) => method === 'POST')).toEqual([]);
+});
+
+test('Enter leads through the boxes, and signs in when all are filled', async () => {
+  await openScreen('login', 'Login:False');
+  await userEvent.keyboard('TESS{Enter}welcome{Enter}');
+  expect(await startPanel()).toEqual(['options', 'Employee Self Service']);
+});
+
+test('a new device is verified by the code that was sent', async () => {
+  await signIn('VERA');
+  const code = page.getByLabelText('Verification code');
+  await code.fill('none');
+  await button('Verify').click();
+  await expect.element(alertText()).toHaveTextContent('You have entered wrong OTP');
+  await code.fill(suite.company.sent.at(-1)!.text.slice(0, 5));
+  await button('Verify').click();
+  await startPanel();
+});
+
+test('a device waits for its approval', async () => {
+  confirm.mockResolvedValue(true);
+  await signIn('ASHA');
+  await expect.element(alertText()).toHaveTextContent('This device approval is pending from admin.');
+  suite.company.devices[0]!.registered = true;
+  confirm.mockResolvedValue(false);
+  await button('Login').click();
+  await startPanel();
+});
+
+test('the session on another phone ends only when the user says so', async () => {
+  const other = suite.startSession(suite.company.users.find(({ code }) => code === 'SOLE')!);
+  await signIn('SOLE');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalled());
+  expect([suite.sessions.has(other.id), opened.mock.calls]).toEqual([true, []]);
+  confirm.mockResolvedValue(true);
+  await button('Login').click();
+  await button('Not now').click();
+  await startPanel();
+  expect(suite.sessions.has(other.id)).toBe(false);
+});
+
+test('the first sign-in sets a PIN that was typed twice', async () => {
+  confirm.mockResolvedValue(true);
+  await signIn('TESS');
+  await expect.element(page.getByRole('heading', { name: 'Generate New PIN' })).toBeVisible();
+  await userEvent.keyboard('12341235');
+  await expect.element(alertText()).toHaveTextContent('PIN NOT MATCHED');
+  await userEvent.keyboard('1234{Enter}');
+  await startPanel();
+  expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('1234'));
+  expect(await nativeShell.readSecret('h:ESS_TESS')).toBe(passwordDigest('welcome'));
+});
+
+describe('without a network', () => {
+  const offline = (user: string, password?: string) => {
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    suite.network = false;
+    return signIn(user, password);
+  };
+  async function signInOnline(user: string): Promise<void> {
+    await signIn(user);
+    await button('Sales Force Automation').click();
+    await button('Ok').click();
+    await startPanel();
+    opened.mockClear();
+  }
+
+  test('the same user comes in with the same password only', async () => {
+    await signInOnline('MAYA');
+    await offline('MAYA', 'another');
+    await expect.element(alertText()).toHaveTextContent('Invalid username or password.');
+    await offline('OMAR');
+    await expect.element(alertText()).toHaveTextContent('Invalid username or password.');
+    await offline('MAYA');
+    expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+    expect([VeltoConstants.userId, state.connectionMode]).toEqual(['MAYA', 'AUTO']);
+  });
+
+  test('after a password change the old one opens nothing, and nobody else notices', async () => {
+    await signInOnline('MAYA');
+    await signInOnline('OMAR');
+    await moveAnswers('MAYA', passwordDigest('Changed-1'));
+    await offline('MAYA');
+    await expect.element(alertText()).toHaveTextContent('Invalid username or password.');
+    await offline('MAYA', 'Changed-1');
+    // The device remembers one connection for each application: by now it is the other user's.
+    await expect.element(alertText()).toHaveTextContent('No cache data available for user MAYA');
+    await offline('OMAR');
+    await startPanel();
+  });
+});
+
+test('the server knows the user by another code: everything is kept under that', async () => {
+  await signIn('tess@example.com');
+  await startPanel();
+  expect([VeltoConstants.userId, VeltoStorage.getItemSync('userName')]).toEqual(['TESS', 'TESS']);
+  expect(Object.keys(localStorage).join()).not.toContain('example.com');
+});
+
+test.each([
+  ['commas, braces and signs of its own survive', { selectedSiteDescr: 'Hall 2, {North} = 50%' }],
+  ['an empty record', {}],
+])('a stored connection: %s', (_, values) => {
+  const record = { ...emptyConnection(), ...values };
+  expect(retrieveMap(writeConnection(record))).toEqual(record);
+});
+
+test('a stored connection of an earlier version is read as it was written', () => {
+  expect(retrieveMap('{curUser=MAYA, selectedSiteDescr=50% off, appConnOpt=null}')).toEqual({
+    ...emptyConnection(),
+    curUser: 'MAYA',
+    selectedSiteDescr: '50% off',
+  });
+});

@@ -1,0 +1,56 @@
+import {
+  isScreenDefined,
+  isTrue,
+  messageOf,
+  openScreen,
+  plainAlert,
+  screenRegistry,
+  VeltoConstants,
+  VeltoGlobal,
+  whileBusy,
+} from '../base/index.ts';
+import { VeltoParentSplitPanel } from '../widgets/index.ts';
+import { connectionPrefix, storeForAll, titleOf } from './connections.ts';
+import { signInSession, type SignInScreen } from './session.ts';
+
+/** Screens that a start key names, with their titles. */
+const startScreens: Record<string, [name: string, title: string]> = {
+  m_flow: ['workflow', 'Workflow'],
+  m_favourite: ['favourites', 'Favourite'],
+  m_veltoexplorer: ['explorer', 'Velto Explorer'],
+};
+
+/** Where a screen is not part of the app the explorer leads everywhere. */
+export const openStartScreen = (name: string, title: string) =>
+  openScreen(isScreenDefined(name) ? name : 'explorer', title);
+
+/** Leads the signed-in user from the sign-in to the start panel. */
+export async function proceedAfterAuthentication(screen: SignInScreen): Promise<void> {
+  const state = VeltoGlobal.getInstance();
+  const authenticateUrl = `${VeltoConstants.loginHostUrl}/tarvex/AuthenticateServlet`;
+  await storeForAll(`${connectionPrefix(signInSession.connection)}AuthenticateURL`, authenticateUrl);
+  state.setSignedIn(true);
+  if (state.deviceType === 'Tablet') {
+    VeltoParentSplitPanel.getInstance().repaint();
+    try {
+      await openStartScreen('dashboard', signInSession.connection.curAppDesc);
+    } catch (error) {
+      plainAlert(`ERROR: Error while creating dashboard: ${messageOf(error)}`);
+      return;
+    }
+  }
+  await whileBusy(() => proceedToNextPanel(screen.startKey));
+  screen.close();
+}
+
+export async function proceedToNextPanel(startKey: string): Promise<void> {
+  const alive = screenRegistry.get(startKey);
+  if (alive) return alive.enter();
+  const wanted = startScreens[startKey.toLowerCase()];
+  if (wanted) return void (await openStartScreen(...wanted));
+
+  const homeTitle = isTrue(VeltoConstants.userConnections) ? titleOf(signInSession.connection) : 'Velto Options';
+  VeltoGlobal.getInstance().homeTitle = homeTitle;
+  if (VeltoConstants.pendingObjName) await openScreen('redirect', VeltoConstants.pendingObjName);
+  else await openStartScreen('options', homeTitle);
+}

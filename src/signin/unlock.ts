@@ -1,0 +1,152 @@
+import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { passwordDigest } from '../contract/index.ts';
+import { BubblePopupPanel, h } from '../kit/index.ts';
+import { enterConnection, keptPasswordName, readForAll, titleOf, type StoredConnectionRecord } from './connections.ts';
+import { ownerOf, PasswordForm } from './password-form.ts';
+import { isPin, pinKey, PinRow } from './pin.ts';
+import { openOneTimePassword, signInSession, SignInRefused, type SignInScreen } from './session.ts';
+import { createLogo } from './step-screen.ts';
+import { askOnScreen, stepFooter } from './steps.ts';
+
+export interface ConnectionScreen extends SignInScreen {
+  /** The user has asked for the list: it stays in sight while he types his password. */
+  readonly isListWanted: boolean;
+  showList(): void;
+  editConnection(connection: StoredConnectionRecord): unknown;
+}
+
+const layOut = (...parts: HTMLElement[]) =>
+  h('div', { class: 'sign-in-start' }, createLogo(), h('div', { class: 'sign-in' }, ...parts));
+
+/**
+ * Opens a stored connection: by the password that the device keeps, once the user has proved that it is him, or by the
+ * password that he types. Whoever has none kept is asked for no finger and no PIN.
+ */
+export class ConnectionLock {
+  /** Digest of the password, and of the PIN. */
+  private kept = '';
+  private pin = '';
+
+  constructor(
+    private readonly screen: ConnectionScreen,
+    private readonly connection: StoredConnectionRecord,
+    /** The device keeps no other one. */
+    private readonly isOnly: boolean,
+  ) {}
+
+  async open(): Promise<void> {
+    try {
+      await whileBusy(() => this.prepare());
+      const { loggedOutOffline } = signInSession;
+      Object.assign(signInSession, { loggedOutOffline: false, isNewConnection: false });
+      await this.chooseScreen(loggedOutOffline);
+    } catch (error) {
+      plainAlert(`Exception in showing popup : ${messageOf(error)}`);
+      this.drawNewConLoginScreen();
+    }
+  }
+
+  private async prepare(): Promise<void> {
+    await enterConnection(this.connection);
+    this.kept = (await nativeShell.readSecret(keptPasswordName(this.connection))) ?? '';
+    this.pin = (await readForAll(pinKey(this.connection.curUser))) ?? '';
+  }
+
+  private async chooseScreen(loggedOutOffline: boolean): Promise<unknown> {
+    // The second start of the app shows what a kept password is good for. Who has just signed out stays out.
+    const isSecondStart = !signInSession.user && (await readForAll('counter')) === '1';
+    if (this.kept && isSecondStart) return this.loginWithStoredCredentials();
+    if (this.isOnly && loggedOutOffline) return this.drawNewConLoginScreen();
+    const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
+    const takesFinger = isCutOff ? this.pin : !VeltoGlobal.getInstance().appUpdated;
+    return this.kept && takesFinger ? this.drawFingerTouchScreen() : this.askPassword();
+  }
+
+  private async drawFingerTouchScreen(): Promise<unknown> {
+    const title = `Authenticate for ${this.connection.curUser}`;
+    const result = (await nativeShell.hasFingerprint()) ? await nativeShell.askFingerprint(title) : '';
+    if (result === 'true') return this.loginWithStoredCredentials();
+    if (equalsIgnoreCase(result, 'cancel')) return this.drawNewConLoginScreen();
+    return this.pin && result !== 'ShowPassword' ? this.drawPinScreen() : this.askPassword();
+  }
+
+  private async drawPinScreen(): Promise<unknown> {
+    const answer = await askOnScreen<'right' | 'forgotten'>(this.screen, titleOf(this.connection), (answer) => {
+      const message = h('p', { class: 'errlabel', role: 'alert' });
+      const row = new PinRow('Enter PIN', () => form.requestSubmit());
+      const forgotten = () => answer('forgotten');
+      const form = h(
+        'form',
+        { id: 'pin', class: 'pin-setup' },
+        ownerOf(this.connection),
+        row.element,
+        message,
+        h('button', { type: 'button', class: 'forgotPassword', onclick: forgotten }, 'Forgot PIN ?'),
+      );
+      form.addEventListener('submit', (event) => {
+        event.preventDefault();
+        if (isPin(row.value, this.pin)) return answer('right');
+        message.textContent = row.isComplete ? 'Incorrect PIN' : 'Please Enter 4-Digit PIN';
+        row.clear();
+      });
+      const confirm = h('button', { form: form.id, class: 'doneButtonIcon icon-tick', title: 'Login' }, 'Login');
+      return { content: layOut(form), confirm };
+    });
+    if (answer === 'right') return this.loginWithStoredCredentials();
+    return answer ? this.drawNewConLoginScreen(true) : this.screen.showList();
+  }
+
+  private async loginWithStoredCredentials(): Promise<unknown> {
+    try {
+      return await this.signIn(this.kept);
+    } catch (error) {
+      // It has been changed since. Another try with it would only bring the account nearer to its lock.
+      if (error instanceof SignInRefused && error.field === 'password')
+        await nativeShell.writeSecret(keptPasswordName(this.connection), null);
+      return this.drawNewConLoginScreen().report(error);
+    }
+  }
+
+  private async signIn(digest: string): Promise<void> {
+    await (await import('./road.ts')).signInAgain(this.screen, this.connection, digest);
+  }
+
+  /** Where the user has asked for the list, the question stands over it. */
+  private askPassword(): unknown {
+    const byCode = this.pin ? null : openOneTimePassword();
+    if (byCode) return byCode;
+    if (!this.screen.isListWanted) return this.drawNewConLoginScreen();
+    const popup = new BubblePopupPanel(true);
+    const form = this.createForm(() => popup.show());
+    popup.setContent(form);
+    popup.show();
+    return form.focus();
+  }
+
+  private drawNewConLoginScreen(forgotPin = false): PasswordForm {
+    const content = layOut();
+    const show = () => this.screen.showStep(titleOf(this.connection), content, footer);
+    const footer = stepFooter('Cancel', () => this.screen.showList());
+    const form = this.createForm(show, forgotPin);
+    content.append(form.element);
+    show();
+    form.focus();
+    return form;
+  }
+
+  private createForm(showAgain: () => void, forgotPin = false): PasswordForm {
+    return new PasswordForm(this.connection, {
+      signIn: async ({ password }) => {
+        try {
+          await this.signIn(passwordDigest(password));
+        } catch (error) {
+          showAgain();
+          throw error;
+        }
+        if (forgotPin) (await import('./new-pin.ts')).generateNewPin(this.connection.curUser);
+      },
+      otherWays: { Setting: () => this.screen.editConnection(this.connection) },
+    });
+  }
+}

@@ -1,0 +1,45 @@
+import { debugLog, messageOf, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { planLook, planNamedLook, type DeviceClass, type Look, type StartFacts } from './plan.ts';
+import { sheets, startSheets, type SheetName } from './sheets.ts';
+import { setThemeColours, themes } from './theme.ts';
+
+function startFacts(deviceClass: DeviceClass): StartFacts {
+  const state = VeltoGlobal.getInstance();
+  const { deviceOS, deviceType, osVersion } = state;
+  const { clientWidth: width, clientHeight: height } = document.documentElement;
+  const hosted = state.isHostedMode();
+  return { deviceOS, deviceType, osVersion, deviceClass, userAgent: navigator.userAgent, width, height, hosted };
+}
+
+const inject = (names: readonly SheetName[]) => Promise.all(names.map((name) => sheets[name].ensureInjected()));
+
+/** Sheets load side by side; their order is the order of the names. */
+async function wear({ sheets: names, theme, passesFor }: Look): Promise<void> {
+  Object.assign(VeltoGlobal.getInstance(), passesFor);
+  if (theme) setThemeColours(theme);
+  await inject([...startSheets, ...names]);
+}
+
+/**
+ * Sheets and theme of the web start; the native start gets them first too.
+ * Answers the colour that page scripts and components look for in storage, if the look has one to keep.
+ */
+export async function chooseTheme(deviceClass: DeviceClass): Promise<string | undefined> {
+  const look = planLook(startFacts(deviceClass));
+  if (look.theme) {
+    VeltoConstants.themeName = look.theme;
+    VeltoConstants.themeColor = themes[look.theme].color;
+    VeltoConstants.secondThemeColor = themes[look.theme].second;
+  }
+  await wear(look);
+  return look.keepsColour ? VeltoConstants.themeColor : undefined;
+}
+
+/** Sheets of the theme that the native shell names: "Orange", "Red" or the default. */
+export async function switchTheme(themeName: string, deviceClass: DeviceClass): Promise<void> {
+  try {
+    await wear(planNamedLook(themeName, startFacts(deviceClass)));
+  } catch (error) {
+    debugLog(`Exception while loading enjectedCSS: ${messageOf(error)}`);
+  }
+}

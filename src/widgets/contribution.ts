@@ -1,0 +1,5 @@
+import { watchFieldFocus } from './inputs/index.ts';
+
+export function contribute(): void {
+  watchFieldFocus();
+}

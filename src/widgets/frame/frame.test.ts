@@ -1,0 +1,189 @@
+import { page } from 'vitest/browser';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Events, screenRegistry, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { replaceHeaderBar, SimplePager, VeltoParentSplitPanel, WallToWallPanel, type PagedTable } from './index.ts';
+
+const state = VeltoGlobal.getInstance();
+
+function open(
+  title: string,
+  parent: AppScreen | null = null,
+  settings: Partial<WallToWallPanel> = {},
+): WallToWallPanel {
+  const screen = new WallToWallPanel(title, parent, settings.isHomePage);
+  screen.screenKey = settings.screenKey ?? '';
+  screen.addToContent(h('div', { style: 'height: 3000px' }, title));
+  screen.enter();
+  return screen;
+}
+const titles = () => [...document.querySelectorAll('.titleLabel')].map((label) => label.textContent);
+const press = (name: string) =>
+  [...document.querySelectorAll('button')].find((button) => button.textContent === name && !button.hidden)?.click();
+
+beforeEach(() => {
+  open('Start');
+  state.setSignedIn(true);
+});
+afterEach(() => {
+  Object.assign(VeltoConstants, { currentObjType: '', transactionMode: '' });
+  state.deviceType = 'Mobile';
+});
+
+test('one screen shows, and Back returns to the one before as it was left', () => {
+  const list = open('Orders');
+  expect(document.querySelector<HTMLElement>('.backButton')?.hidden).toBe(true);
+  const contents = document.getElementById('MobileContents')!;
+  contents.scrollTop = 700;
+  const order = open('Order 7', list);
+  const ending = vi.fn();
+  order.onDispose(ending);
+  expect(titles()).toEqual(['Order 7']);
+  press('Back');
+  expect(titles()).toEqual(['Orders']);
+  expect(document.getElementById('MobileContents')).toBe(contents);
+  expect(contents.scrollTop).toBe(700);
+  expect(ending).toHaveBeenCalledOnce();
+});
+
+test('a screen with a key outlives Back and is entered again, until the session ends', () => {
+  open('Orders');
+  const inbox = open('Inbox', null, { screenKey: 'M_Workflow' });
+  inbox.goBack();
+  expect([titles(), inbox.disposed]).toEqual([['Orders'], false]);
+  screenRegistry.get('M_Workflow')?.enter();
+  expect(titles()).toEqual(['Inbox']);
+  inbox.goBack();
+  state.setSignedIn(false);
+  expect(inbox.disposed).toBe(true);
+  const login = open('Login');
+  login.goBack();
+  expect(titles()).toEqual(['Login']);
+});
+
+test('Back from a record that is only viewed leads to the list of its object', () => {
+  const list = open('Orders', null, { isHomePage: true });
+  open('Line', open('Order 7', list));
+  Object.assign(VeltoConstants, { currentObjType: 'T', transactionMode: 'V' });
+  press('Back');
+  expect([titles(), VeltoConstants.transactionMode]).toEqual([['Orders'], '']);
+});
+
+test.each([
+  ['declined, all stays', 'Cancel', 'Editor', 'W'],
+  ['confirmed, the editor goes', 'OK', 'Orders', ''],
+])('Abort asks first: %s', async (_, answer, title, objType) => {
+  const editor = open('Editor', open('Orders'));
+  VeltoConstants.currentObjType = 'W';
+  editor.setHeader(editor.createHeaderButton('Abort'));
+  press('Abort');
+  press(answer);
+  await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
+  await Promise.resolve();
+  expect([titles(), VeltoConstants.currentObjType]).toEqual([[title], objType]);
+});
+
+test('only Abort works while the other buttons are off', () => {
+  const screen = open('Editor');
+  const [abort, done, next] = ['Abort', 'Done', 'Next'].map((name) => h('button', {}, name));
+  screen.setHeaderWidget(abort!, 2);
+  screen.setHeader(done!);
+  screen.setFooter(h('div', {}, next!));
+  const off = () => [abort, done, next].map((button) => button!.inert);
+  screen.disableOtherButtons();
+  expect(off()).toEqual([false, true, true]);
+  screen.enableOtherButtons();
+  expect(off()).toEqual([false, false, false]);
+});
+
+test('a part of the header that another has replaced may return; all parts end with the screen', () => {
+  const screen = open('Feed');
+  const [filter, done] = [new Widget(h('button', {}, 'Filter')), new Widget(h('button', {}, 'Done'))];
+  for (const part of [filter, done, filter]) screen.setHeader(part);
+  expect([filter.disposed, filter.element.isConnected, done.element.isConnected]).toEqual([false, true, false]);
+  screen.close();
+  expect([filter.disposed, done.disposed]).toEqual([true, true]);
+});
+
+test('the sub-header slides away with the reading and returns with the focus', async () => {
+  const screen = open('Feed');
+  const search = h('button', {}, 'Search');
+  screen.addSubHeader(search);
+  const bar = document.getElementById('MobileSubheader')!;
+  const contents = document.getElementById('MobileContents')!;
+  for (const [top, away] of [
+    [90, false],
+    [300, true],
+    [297, true],
+    [280, false],
+    [400, true],
+  ] as const) {
+    contents.scrollTop = top;
+    await new Promise((resolve) => contents.addEventListener('scroll', resolve, { once: true }));
+    expect([top, bar.classList.contains('slideUp')]).toEqual([top, away]);
+  }
+  search.focus();
+  expect(bar.classList.contains('slideUp')).toBe(false);
+});
+
+test('a tablet shows the menu beside the page, until it is collapsed', async () => {
+  await page.viewport(1024, 768);
+  state.deviceType = 'Tablet';
+  class Menu extends WallToWallPanel {
+    override readonly side = 'Menu';
+  }
+  state.setMenuCollapsed(false);
+  const menu = new Menu('Menu');
+  menu.enter();
+  open('Orders');
+  expect(titles()).toEqual(['Menu', 'Orders']);
+  const widths = () =>
+    ['MenuComponentContents', 'PageComponentContents'].map((id) => document.getElementById(id)?.clientWidth);
+  expect([state.sideMenuWidth, ...widths()]).toEqual([286, 286, 737]);
+  state.setMenuCollapsed(true);
+  expect([state.sideMenuWidth, ...widths()]).toEqual([0, 0, 1024]);
+  VeltoParentSplitPanel.getInstance().repaint();
+  expect(state.sideMenuWidth).toBe(286);
+  menu.close();
+  await page.viewport(390, 844);
+});
+
+test('the native header bar hears of the screen that shows, not of hidden ones', () => {
+  const heard: string[] = [];
+  replaceHeaderBar(({ title }) => heard.push(title));
+  const list = open('Orders');
+  const order = open('Order 7', list);
+  list.setTitle('Orders (3)');
+  order.setTitle('Order 7 of 9');
+  order.goBack();
+  replaceHeaderBar(null);
+  expect(heard).toEqual(['Orders', 'Order 7', 'Order 7 of 9', 'Orders (3)']);
+});
+
+class Table implements PagedTable {
+  readonly events = new Events<{ change: unknown }>();
+  start = 0;
+  constructor(
+    readonly rowCount: number,
+    public pageSize: number,
+    readonly isRowCountExact = true,
+  ) {}
+  setVisibleRange(start: number, pageSize: number): void {
+    Object.assign(this, { start, pageSize });
+    this.events.emit('change', this);
+  }
+}
+
+test.each([
+  ['the second page', new Table(45, 20), 1, 'Displaying records 21-40 of 45', [true, true]],
+  ['the last page', new Table(45, 20), 2, 'Displaying records 41-45 of 45', [true, false]],
+  ['no rows', new Table(0, 20), 0, 'Displaying records 1-1 of 0', [false, false]],
+  ['uncounted rows', new Table(12345, 50, false), 0, 'Displaying records 1-50 of over 12,345', [false, true]],
+])('the pager tells %s', (_, table, steps, text, enabled) => {
+  const pager = new SimplePager();
+  pager.setDisplay(table);
+  for (let step = 0; step < steps; step++) pager.nextPage();
+  expect(pager.element.textContent).toBe(text);
+  const buttons = pager.element.querySelectorAll<HTMLButtonElement>('[title$=" Page"]');
+  expect([...buttons].map((button) => !button.disabled)).toEqual(enabled);
+});

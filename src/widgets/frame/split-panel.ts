@@ -1,0 +1,52 @@
+import { VeltoGlobal } from '../../base/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { Stage } from './stage.ts';
+
+/** Tablets show two screens, the menu beside the page; elsewhere every screen is a page. */
+export type Side = 'Menu' | 'Page';
+
+const menuShare = 0.28;
+
+export const isTablet = () => VeltoGlobal.getInstance().deviceType === 'Tablet';
+
+/** Holds the visible screens of the whole page. */
+export class VeltoParentSplitPanel extends Widget {
+  private static instance: VeltoParentSplitPanel | undefined;
+  static getInstance(): VeltoParentSplitPanel {
+    return (this.instance ??= new VeltoParentSplitPanel());
+  }
+
+  private readonly menuSide = new Stage(h('div', { class: 'splitPanelStyle', hidden: true }), () => this.updateUI());
+  private readonly pageSide = new Stage(h('div', { class: 'splitPanelStyle' }));
+
+  private constructor() {
+    super(h('div', { class: 'parentSplitPanel', id: 'veltoParentSplitPanel' }));
+    this.element.append(this.menuSide.element, this.pageSide.element);
+    document.body.append(h('div', { class: 'parentPanel' }, this.element));
+    const state = VeltoGlobal.getInstance();
+    state.events.on('menuCollapsed', () => this.updateUI());
+    state.events.on('signedIn', () => Stage.forgetTheWay());
+    window.addEventListener('resize', () => this.updateUI());
+    // The page has its new size a moment after the device has turned.
+    window.addEventListener('orientationchange', () => setTimeout(() => Stage.resizeScreens(), 200));
+  }
+
+  stageOf(side: Side): Stage {
+    return side === 'Menu' && isTablet() ? this.menuSide : this.pageSide;
+  }
+
+  /** Gives the menu its width; the page takes the rest. */
+  updateUI(): void {
+    const state = VeltoGlobal.getInstance();
+    const open = this.menuSide.shown && !state.isMenuCollapsed();
+    state.sideMenuWidth = open ? Math.floor(document.documentElement.clientWidth * menuShare) : 0;
+    this.menuSide.element.hidden = !open;
+    this.menuSide.element.style.width = `${state.sideMenuWidth}px`;
+  }
+
+  /** The menu stands open beside the page only where the screen is wide. */
+  repaint(): void {
+    const { clientWidth, clientHeight } = document.documentElement;
+    VeltoGlobal.getInstance().setMenuCollapsed(clientWidth < clientHeight);
+  }
+}

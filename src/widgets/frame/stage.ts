@@ -1,0 +1,106 @@
+import { screenRegistry, type AppScreen } from '../../base/index.ts';
+
+/** A screen as the stage sees it: one element, which ends with `dispose`. */
+export interface StagedScreen extends AppScreen {
+  readonly element: HTMLElement;
+  readonly titleLabel: HTMLElement;
+  /** The home page of an object: its list. */
+  readonly isHomePage: boolean;
+  /** Runs before the screen shows, when the way to it is known. */
+  showWayBack(): void;
+  resizeComponent(): void;
+  dispose(): void;
+}
+
+interface Leaving {
+  focus: Element | null;
+  scrolled: [element: Element, left: number, top: number][];
+}
+
+/** What a screen loses when its element leaves the page. */
+function leavingOf({ element }: StagedScreen): Leaving {
+  const scrolled = [element, ...element.querySelectorAll('*')].filter((part) => part.scrollTop || part.scrollLeft);
+  const focus = element.contains(document.activeElement) ? document.activeElement : null;
+  return { focus, scrolled: scrolled.map((part) => [part, part.scrollLeft, part.scrollTop]) };
+}
+
+/** Screens that have been entered and are not at their end. */
+const alive = new Map<StagedScreen, Leaving | undefined>();
+
+/** Shows one screen at a time and knows the way back. */
+export class Stage {
+  private static readonly all = new Set<Stage>();
+  private way: StagedScreen[] = [];
+  private visible: StagedScreen | undefined;
+
+  constructor(
+    readonly element: HTMLElement,
+    private readonly onChange = () => {},
+  ) {
+    Stage.all.add(this);
+  }
+
+  get shown(): StagedScreen | undefined {
+    return this.visible;
+  }
+
+  /** The screens over which the user came to this one, the nearest last. */
+  wayTo(screen: StagedScreen): StagedScreen[] {
+    return this.way.slice(0, Math.max(0, this.way.indexOf(screen)));
+  }
+
+  show(screen: StagedScreen): void {
+    const at = this.way.indexOf(screen);
+    if (at < 0) this.way.push(screen);
+    else this.way.length = at + 1;
+    screen.showWayBack();
+    if (screen !== this.visible) {
+      if (this.visible) alive.set(this.visible, leavingOf(this.visible));
+      this.visible = screen;
+      this.element.replaceChildren(screen.element);
+      this.restore(screen);
+      this.onChange();
+    }
+    Stage.disposeUnreachable();
+  }
+
+  /** Nobody goes back to the screen. */
+  leave(screen: StagedScreen): void {
+    this.way = this.way.filter((other) => other !== screen);
+  }
+
+  remove(screen: StagedScreen): void {
+    this.leave(screen);
+    alive.delete(screen);
+    if (this.visible !== screen) return;
+    this.visible = undefined;
+    this.onChange();
+  }
+
+  private restore(screen: StagedScreen): void {
+    const leaving = alive.get(screen);
+    alive.set(screen, undefined);
+    for (const [part, left, top] of leaving?.scrolled ?? []) part.scrollTo({ left, top, behavior: 'instant' });
+    ((leaving?.focus as HTMLElement | null | undefined) ?? screen.titleLabel).focus({ preventScroll: true });
+  }
+
+  /** A screen lives as long as it shows, lies on the way back, or is found in the registry. */
+  private static disposeUnreachable(): void {
+    for (const screen of [...alive.keys()]) {
+      const reachable =
+        [...this.all].some(({ visible, way }) => visible === screen || way.includes(screen)) ||
+        screenRegistry.get(screen.screenKey) === screen;
+      if (!reachable) screen.dispose();
+    }
+  }
+
+  static resizeScreens(): void {
+    for (const screen of alive.keys()) screen.resizeComponent();
+  }
+
+  /** Nobody goes back to a screen of an earlier session. */
+  static forgetTheWay(): void {
+    for (const stage of this.all) stage.way = [];
+    this.disposeUnreachable();
+  }
+}

@@ -1,0 +1,104 @@
+import { h, VeltoAlertBox } from '../../kit/index.ts';
+import { EntryPopup } from './entry-popup.ts';
+import { InputField, type FieldSettings } from './field.ts';
+
+/** One answer of a question, as the value's JSON list holds it. */
+interface AnswerOption {
+  OPTION: string;
+  IS_CORRECT_ANSW?: 'Y';
+}
+
+export interface AnswerOptionsSettings extends FieldSettings {
+  maxLength: number;
+  /** Only one answer is the correct one. */
+  single?: boolean;
+}
+
+function readOptions(json: string): AnswerOption[] {
+  try {
+    const options = JSON.parse(json) as unknown;
+    return Array.isArray(options) ? (options as AnswerOption[]) : [];
+  } catch {
+    return [];
+  }
+}
+
+const blankRows = 4;
+
+class AnswerOptionsPopup extends EntryPopup {
+  private readonly rows = h('div', { class: 'verticalPanelContent' });
+  private readonly length = h('span');
+
+  constructor(
+    private readonly settings: AnswerOptionsSettings,
+    value: string,
+    private readonly done: (json: string) => void,
+  ) {
+    super((settings.label ?? '').replaceAll(':', ''));
+    const add = () => this.addRow().focus();
+    this.element.append(
+      this.rows,
+      h('div', { class: 'answerOptionsFooter' }, this.length, h('button', { type: 'button', class: 'optionAddAnotherIcon icon-addAnother', onclick: add }, 'Add')), // prettier-ignore
+    );
+    const options = readOptions(value);
+    for (const option of options.length ? options : Array<AnswerOption>(blankRows).fill({ OPTION: '' }))
+      this.addRow(option);
+    this.rows.addEventListener('input', () => this.showLength());
+    this.showLength();
+  }
+
+  private addRow(option: AnswerOption = { OPTION: '' }): HTMLInputElement {
+    const at = this.rows.childElementCount + 1;
+    const correct = h('input', { type: this.settings.single ? 'radio' : 'checkbox', name: this.settings.fieldId, checked: option.IS_CORRECT_ANSW === 'Y', 'aria-label': `Answer ${at} is correct` }); // prettier-ignore
+    const text = h('input', { value: option.OPTION, placeholder: `Answer ${at}`, 'aria-label': `Answer ${at}` });
+    this.rows.append(h('div', { class: 'answerOption' }, correct, text));
+    return text;
+  }
+
+  private get json(): string {
+    const options = [...this.rows.children].flatMap((row): AnswerOption[] => {
+      const [correct, text] = row.children as unknown as [HTMLInputElement, HTMLInputElement];
+      if (!text.value) return [];
+      return [correct.checked ? { OPTION: text.value, IS_CORRECT_ANSW: 'Y' } : { OPTION: text.value }];
+    });
+    return JSON.stringify(options);
+  }
+
+  private showLength(): void {
+    const { length } = this.json;
+    this.length.textContent = `${length}/${this.settings.maxLength}`;
+    this.length.classList.toggle('tooLong', length > this.settings.maxLength);
+  }
+
+  protected override take(): boolean {
+    const { json } = this;
+    const tooLong = json.length > this.settings.maxLength;
+    const fault = tooLong
+      ? `Length should be less than ${this.settings.maxLength}`
+      : json.includes('"IS_CORRECT_ANSW":"Y"')
+        ? ''
+        : 'Please select atleast one correct answer';
+    if (fault) void VeltoAlertBox.getInstance().showAlert(fault);
+    else this.done(json);
+    return !fault;
+  }
+}
+
+/** The answers of a question. The field tells how many there are; a tap opens them. */
+export class AnswerOptionsInput extends InputField<HTMLButtonElement, AnswerOptionsSettings> {
+  constructor(settings: AnswerOptionsSettings) {
+    super(h('button', { type: 'button' }), settings, 'custom');
+    this.control.classList.add('iconPanelView');
+    this.control.addEventListener('click', () => {
+      new AnswerOptionsPopup(settings, this.value, (json) => this.enter(json)).show();
+    });
+  }
+
+  protected override show(value: string): void {
+    this.control.value = value;
+    const { length } = readOptions(value);
+    const count = length === 1 ? '1 answer' : `${length} answers`;
+    this.control.textContent = count;
+    this.control.ariaLabel = `${this.settings.label ?? ''} ${count}`;
+  }
+}

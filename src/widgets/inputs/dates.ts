@@ -1,0 +1,183 @@
+import {
+  debugLog,
+  equalsIgnoreCase,
+  formatDate,
+  messageOf,
+  parseDate,
+  VeltoConstants,
+  VeltoGlobal,
+} from '../../base/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { InputField, type FieldSettings } from './field.ts';
+
+export interface DateSettings extends FieldSettings {
+  /** Pattern of the field's text; the server's display format unless told. */
+  format?: string;
+}
+
+const isoPattern = 'yyyy-MM-dd';
+
+/** The date of the first pattern that the text fits. */
+function readFirst(text: string, patterns: string[]): Date | null {
+  for (const pattern of patterns) {
+    try {
+      return parseDate(text, pattern);
+    } catch {
+      // The next one may fit.
+    }
+  }
+  return null;
+}
+
+/** A date as text in the server's pattern: typed, pasted, or chosen in the device's own picker. */
+export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
+  private picker: HTMLInputElement | undefined;
+  private earliest: Date | null = null;
+
+  constructor(settings: DateSettings) {
+    super(document.createElement('input'), settings, 'date');
+    const { control, element } = this;
+    control.placeholder = ' ';
+    control.autocomplete = 'off';
+    if (settings.readOnly) return;
+    // On a phone the field itself opens the picker, so the keyboard stays away; a paste still arrives.
+    if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE')) {
+      control.inputMode = 'none';
+      control.addEventListener('click', this);
+    }
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'uiCalenderIcon';
+    button.setAttribute('aria-label', `Choose ${settings.label ?? 'date'}`);
+    button.addEventListener('click', this);
+    element.append(button);
+  }
+
+  get format(): string {
+    return this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+  }
+
+  /** Null when the field holds none. */
+  get date(): Date | null {
+    const patterns = [this.format, VeltoConstants.applDateFormat];
+    // "05/06/26" is not a day of the year 26.
+    return readFirst(this.control.value, [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns]);
+  }
+
+  /** The first day that may be chosen. */
+  set min(date: Date | null) {
+    this.earliest = date;
+    this.error = this.faultOf();
+  }
+
+  protected override faultOf(): string {
+    if (this.control.value.trim() === '') return '';
+    const { date, earliest } = this;
+    if (!date) return 'Invalid date ';
+    return earliest && date < earliest ? `Choose ${formatDate(earliest, this.format)} or later` : '';
+  }
+
+  override handleEvent(event: Event): void {
+    if (event.type === 'click') this.openPicker();
+    else super.handleEvent(event);
+  }
+
+  override commit(): void {
+    const { date, control } = this;
+    if (date) control.value = formatDate(date, this.format);
+    super.commit();
+  }
+
+  openPicker(): void {
+    if (this.readOnly) return;
+    if (!this.picker) {
+      const picker = h('input', { type: 'date', class: 'devicePicker', tabindex: -1, 'aria-hidden': 'true' });
+      picker.addEventListener('change', () => this.enter(picker.value && this.textOf(picker.value)));
+      this.element.append((this.picker = picker));
+    }
+    const { picker, date, earliest } = this;
+    picker.value = date ? formatDate(date, isoPattern) : '';
+    picker.min = earliest ? formatDate(earliest, isoPattern) : '';
+    picker.showPicker();
+  }
+
+  private textOf(isoDate: string): string {
+    return formatDate(parseDate(isoDate, isoPattern), this.format);
+  }
+}
+
+/** Two dates, the second not before the first. Their values are day, month and year of two digits. */
+export class VeltoDateRangePicker extends Panel {
+  readonly from: VeltoDateBox;
+  readonly to: VeltoDateBox;
+
+  constructor(from: FieldSettings, to: FieldSettings) {
+    super(h('div', { class: 'dateRange', role: 'group' }));
+    const format = 'dd/MM/yy';
+    this.from = this.add(new VeltoDateBox({ ...from, format }));
+    this.to = this.add(new VeltoDateBox({ ...to, format }));
+    this.to.min = this.from.date;
+    this.from.control.addEventListener('change', () => this.limit());
+  }
+
+  private limit(): void {
+    this.to.min = this.from.date;
+    if (this.from.date) this.to.control.focus();
+  }
+
+  /** The same date in another pattern; patterns that differ only in letter case count as equal. */
+  static formatDate(text: string, fromPattern: string, toPattern: string): string {
+    if (equalsIgnoreCase(fromPattern, toPattern)) return text;
+    try {
+      return formatDate(parseDate(text, fromPattern), toPattern);
+    } catch (error) {
+      debugLog(`Exception :VeltoDateRangePicker :formatDate :==>${messageOf(error)}`);
+      return '';
+    }
+  }
+}
+
+const timePatterns = ['HH:mm:ss', 'HH:mm', 'hh:mm:ss a', 'hh:mm a'];
+
+/** A time: the device's own input or, in hosted mode, a text box with a button that empties it. */
+export class VeltoTimeBox extends InputField<HTMLInputElement> {
+  constructor(settings: FieldSettings) {
+    const hosted = VeltoGlobal.getInstance().isHostedMode();
+    super(h('input', hosted ? { placeholder: '--:-- --' } : { type: 'time' }), settings, 'date');
+    const { control } = this;
+    control.classList.add('uiTimerField');
+    if (!hosted || settings.readOnly) return;
+    // The hosting page may have a picker of its own.
+    const page = window as { timeFunction?: (box: HTMLInputElement) => void };
+    control.addEventListener('focus', () => page.timeFunction?.(control));
+    const clear = () => this.enter('');
+    control.before(h('button', { type: 'button', class: 'clearTimeBox', 'aria-label': 'Clear', onclick: clear }));
+  }
+
+  /** The time part of the server's pattern for date and time. */
+  private get format(): string {
+    return /[Hhk].*$/.exec(VeltoConstants.applDateTimeFormat)?.[0] ?? 'HH:mm';
+  }
+
+  /** Milliseconds since midnight, of the device's own input. */
+  get nativeValue(): number {
+    return this.control.valueAsNumber;
+  }
+
+  protected override read(): string {
+    const text = this.control.value;
+    const time = text.trim() === '' ? null : readFirst(text, timePatterns);
+    if (text.trim() && !time) debugLog('Time format not suppported. Format is HH:mm:ss.SSS.');
+    return time ? formatDate(time, this.format) : '';
+  }
+
+  protected override show(value: string): void {
+    const time = readFirst(value, timePatterns);
+    const isNative = this.control.type === 'time';
+    this.control.value = time ? formatDate(time, isNative ? 'HH:mm' : this.format) : isNative ? '' : value;
+  }
+
+  protected override faultOf(): string {
+    return this.read() === '' && this.control.value.trim() !== '' ? 'Invalid time ' : '';
+  }
+}

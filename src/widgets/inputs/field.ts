@@ -1,0 +1,237 @@
+import type { PophelpRow } from '../../contract/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import './inputs.css';
+import { Tokens } from './tokens.ts';
+
+/** The editor of a form, as its inputs know it. A field id is "Detail1.3.qty": form, row and name of the field. */
+export interface FieldHost {
+  getValue(fieldId: string): string;
+  /** Runs with every change, so that nothing typed is lost when the form is left. */
+  setValue(fieldId: string, value: string): void;
+  /** The user has changed the field and is done with it. */
+  itemChange(fieldName: string, rowId: string): Promise<void>;
+  /** A record was chosen for the field. */
+  recordPicked?(fieldId: string, record: PophelpRow): void;
+}
+
+export interface FieldSettings {
+  fieldId: string;
+  host: FieldHost;
+  label?: string;
+  /** Told under the field, and read out with it. */
+  description?: string;
+  required?: boolean;
+  readOnly?: boolean;
+  /** The field holds several values; this stands between them. */
+  separator?: string;
+}
+
+/** Style classes of a field and its label. */
+const layouts = {
+  text: ['uiTextFieldEditor fontstylewidget', 'uiLabelflickerEditor fontstylewidget'],
+  date: ['uiDateFieldEditor fontstylewidget', 'uiLabelflickerEditor uiDateLabelflickerEditor'],
+  list: ['materializedListBoxEditor fontstylewidget', 'uiLabelflickerEditor fontstylewidget'],
+  custom: ['fontstylewidget', 'fontstylewidget'],
+  multiInput: ['multiInputTextBox uiTextFieldEditor fontstylewidget', 'multiInputLabel uiLabelflickerEditor'],
+} as const;
+export type FieldLayout = keyof typeof layouts;
+
+const describe = (control: HTMLElement, id: string, on: boolean) => {
+  const others = (control.getAttribute('aria-describedby') ?? '').split(' ').filter((other) => other && other !== id);
+  control.setAttribute('aria-describedby', (on ? [...others, id] : others).join(' '));
+};
+
+/** Says at a field what is wrong with it. Most fields never need one. */
+export class FormFieldErrorDecorator {
+  private readonly tooltip: HTMLElement;
+  private readonly mark: HTMLElement;
+
+  constructor(
+    private readonly field: HTMLElement,
+    private readonly control: HTMLElement,
+    fieldKey: string,
+  ) {
+    this.tooltip = h('span', { id: `tooltipFieldMessage_${fieldKey}`, class: 'fieldErrTooltiptext', role: 'alert' });
+    const image = h('span', { id: `isErrorField_${fieldKey}`, class: 'isErrorFormField', 'aria-hidden': 'true' }, '!');
+    this.mark = h('span', { id: `lblFormFieldFlwPnl_${fieldKey}`, class: 'fieldError' }, image, this.tooltip);
+    field.append(this.mark);
+  }
+
+  /** The empty text takes the mark away. */
+  show(message: string): void {
+    const wrong = message !== '';
+    this.mark.hidden = !wrong;
+    this.tooltip.textContent = message;
+    this.field.classList.toggle('wrongField', wrong);
+    this.control.setAttribute('aria-invalid', String(wrong));
+    describe(this.control, this.tooltip.id, wrong);
+  }
+}
+
+/**
+ * A control with its floating label. It is three elements until more is needed; a form builds dozens at once.
+ * `show` and `read` run before a subclass has fields of its own: what they need stands in the settings.
+ */
+export class InputField<
+  C extends HTMLElement = HTMLElement,
+  S extends FieldSettings = FieldSettings,
+> extends Widget<HTMLDivElement> {
+  declare protected tokens: Tokens | undefined;
+  private decorator: FormFieldErrorDecorator | undefined;
+  private committed: string;
+  private message = '';
+
+  constructor(
+    readonly control: C,
+    protected settings: S,
+    layout: FieldLayout = 'text',
+  ) {
+    super(document.createElement('div'));
+    const { fieldId, label, description, required, readOnly } = settings;
+    const [controlClass, labelClass] = layouts[layout];
+    this.element.className = `inputField ${layout}Field veltoCustomInputPanel${label ? '' : '-noLabel'}`;
+    control.id = fieldId;
+    control.className = controlClass;
+    control.setAttribute('fieldId', fieldId);
+    this.element.append(control);
+    if (label) {
+      const text = document.createElement('label');
+      text.className = labelClass;
+      text.htmlFor = fieldId;
+      text.textContent = label;
+      this.element.append(text);
+    }
+    if (description) this.describe(description);
+    if (required) control.setAttribute('aria-required', 'true');
+    if (readOnly) this.readOnly = true;
+    control.addEventListener('input', this);
+    control.addEventListener('change', this);
+    this.refresh();
+    this.committed = this.value;
+  }
+
+  get fieldId(): string {
+    return this.settings.fieldId;
+  }
+
+  /** What the editor keeps for the field. Setting it tells nobody. */
+  get value(): string {
+    return this.tokens ? this.tokens.value : this.read();
+  }
+  set value(value: string) {
+    const { separator } = this.settings;
+    if (separator) {
+      const labelOf = (text: string) => this.labelOf(text);
+      this.tokens ??= new Tokens(this.element, { ...this.settings, separator, labelOf, removed: () => this.commit() });
+      this.tokens.value = value;
+    } else this.show(value);
+    this.committed = this.value;
+  }
+
+  /** What the control holds. */
+  protected read(): string {
+    return (this.control as unknown as HTMLInputElement).value;
+  }
+  protected show(value: string): void {
+    const control = this.control as unknown as HTMLInputElement;
+    if (control.value !== value) control.value = value;
+  }
+
+  /** What is shown of one of several values. */
+  protected labelOf(value: string): string {
+    return value;
+  }
+
+  /** Shows what the editor has for the field by now. */
+  refresh(): void {
+    this.value = this.settings.host.getValue(this.fieldId);
+  }
+
+  /** What is wrong with what the user has left in the control; the empty text when nothing is. */
+  protected faultOf(): string {
+    return '';
+  }
+
+  get fault(): string {
+    return this.faultOf();
+  }
+
+  get error(): string {
+    return this.message;
+  }
+  set error(message: string) {
+    if (message === this.message) return;
+    this.message = message;
+    this.decorator ??= new FormFieldErrorDecorator(this.element, this.control, this.fieldId);
+    this.decorator.show(message);
+  }
+
+  get readOnly(): boolean {
+    return this.element.classList.contains('readOnlyField');
+  }
+  set readOnly(readOnly: boolean) {
+    // Text can still be read and copied; other controls know no such state.
+    const isText = this.control.matches('input:not([type]), input[type=text], textarea');
+    this.control.toggleAttribute(isText ? 'readonly' : 'disabled', readOnly);
+    this.element.classList.toggle('readOnlyField', readOnly);
+  }
+
+  private describe(text: string): void {
+    const description = h('span', { id: `${this.fieldId}.description`, class: 'uiPopUpTxtLabel' }, text);
+    this.element.append(description);
+    describe(this.control, description.id, true);
+  }
+
+  handleEvent(event: Event): void {
+    // A control that is taken away while it has the focus still tells of a change.
+    if (this.disposed) return;
+    if (event.type === 'input') this.keep(event);
+    else if (event.type === 'change') this.commit();
+  }
+
+  /** Hands the editor what stands in the field. */
+  protected keep(_event?: Event): void {
+    this.error = '';
+    this.settings.host.setValue(this.fieldId, this.value);
+  }
+
+  /** The user is done with the field: checks it, and runs the item change when the value is another one. */
+  commit(): void {
+    const fault = this.faultOf();
+    if (this.tokens && !fault) {
+      this.tokens.add(this.read());
+      this.show('');
+    }
+    this.keep();
+    this.error = fault;
+    const { value } = this;
+    if (this.error || value === this.committed) return;
+    this.committed = value;
+    const [, rowId = '', name = ''] = this.fieldId.split('.');
+    void this.settings.host.itemChange(name, rowId);
+  }
+
+  /** Puts a value in for the user: chosen in a picker, or scanned. */
+  enter(value: string): void {
+    this.show(value);
+    this.control.dispatchEvent(new Event('change', { bubbles: true }));
+  }
+}
+
+/** A host for inputs outside an editor: it only keeps the values. */
+export class FieldValues extends Map<string, string> implements FieldHost {
+  constructor(
+    values: Iterable<[string, string]> = [],
+    private readonly changed: (fieldId: string) => void = () => {},
+  ) {
+    super(values);
+  }
+  getValue(fieldId: string): string {
+    return this.get(fieldId) ?? '';
+  }
+  setValue(fieldId: string, value: string): void {
+    this.set(fieldId, value);
+    this.changed(fieldId);
+  }
+  async itemChange(): Promise<void> {}
+}

@@ -1,0 +1,33 @@
+import { VeltoGlobal } from '../../base/index.ts';
+import { partId, textBoxFocus, type FramePart } from '../frame/index.ts';
+import { InputField } from './field.ts';
+
+/** Gives a field the focus once the current event is over. False when it cannot take it. */
+export function scheduleFocus(widget: unknown): boolean {
+  if (!(widget instanceof InputField) || widget.control.matches(':disabled') || !widget.control.checkVisibility())
+    return false;
+  setTimeout(() => widget.control.focus(), 1);
+  return true;
+}
+
+/** The bars of the frame make room while a field has the focus. */
+export function watchFieldFocus(): void {
+  const show = (focused: boolean) => {
+    const isIos = VeltoGlobal.getInstance().deviceOS === 'iOS';
+    const styles: [FramePart, string][] = [
+      ['Contents', 'contents-onFocus'],
+      ['Footer', isIos ? 'outerFooter-onFocusIpad' : 'outerFooter-onFocus'],
+    ];
+    if (isIos) styles.push(['Header', 'outerHeader-onFocus']);
+    for (const [part, style] of styles) document.getElementById(partId(part))?.classList.toggle(style, focused);
+    textBoxFocus.hasFocus = focused;
+    textBoxFocus.released = !focused;
+  };
+  const isField = ({ target }: Event) => (target as Element).closest('.inputField') !== null;
+  document.addEventListener('focusin', (event) => {
+    if (!isField(event)) return;
+    textBoxFocus.scrollPosition = document.scrollingElement?.scrollTop ?? 0;
+    show(true);
+  });
+  document.addEventListener('focusout', (event) => isField(event) && show(false));
+}

@@ -1,0 +1,240 @@
+import { checkNull, equalsIgnoreCase, parseDataModelJsonToOptionMap } from '../../base/index.ts';
+import { Widget } from '../../kit/index.ts';
+import { VeltoDateBox } from './dates.ts';
+import type { FieldHost, InputField } from './field.ts';
+import { ListField, loadScopeDataList } from './lists.ts';
+import { NumberField, VeltoTextBox } from './text.ts';
+
+/** A cell of a table as its table knows it. */
+export interface CellModel {
+  colName: string;
+  data: string;
+  /** The text before it was edited. */
+  originalText: string;
+  isEditing?: boolean;
+  isPophelp?: boolean;
+  isDropDownField?: boolean;
+  isDateField?: boolean;
+  isTextarea?: boolean;
+  isProtect?: boolean;
+  isMandatory?: boolean;
+  isNumber?: boolean;
+  /** The column takes part in item change. */
+  isItemChanged?: boolean;
+  /** "[subForm]" marks a column that a sub-form fills. */
+  format?: string;
+  precision?: number;
+  limit?: number;
+  /** Display text to id, of a drop-down cell. */
+  options?: ReadonlyMap<string, string>;
+}
+
+/** The table that owns the cells. */
+export interface CellOwner {
+  objName: string;
+  formNo: string | number;
+  modelOf(cell: HTMLElement): CellModel | undefined;
+  /** Text for a mandatory cell that is left empty. */
+  missingMessage(model: CellModel): string;
+  itemChange(model: CellModel, cell: HTMLElement): Promise<void>;
+  /** Brings an input of the table's own, a lookup for instance. */
+  createInput?(model: CellModel, host: FieldHost): InputField | undefined;
+}
+
+const isEditable = (model: CellModel | undefined) =>
+  model !== undefined && !model.isProtect && !equalsIgnoreCase(model.format, '[subForm]');
+
+function createInput(model: CellModel, host: FieldHost): InputField {
+  const settings = { fieldId: `cell.${model.colName}`, host };
+  const { precision, limit: maxLength, options } = model;
+  if (model.isDropDownField) return new ListField({ ...settings, options });
+  if (model.isDateField) return new VeltoDateBox(settings);
+  if (model.isNumber) return new NumberField({ ...settings, precision, maxLength });
+  return new VeltoTextBox({ ...settings, maxLength, multiline: model.isTextarea });
+}
+
+/** What is wrong with a cell's value; the empty text when nothing is. */
+function faultOf({ data, isMandatory, isNumber }: CellModel, missingMessage: string): string {
+  const text = data.trim();
+  if (isMandatory && !text) return `*${missingMessage}`;
+  const isNumeric = text !== '' && Number.isFinite(Number(text));
+  return isNumber && !isNumeric ? '*Please Enter Numeric Value!' : '';
+}
+
+/** The nearest cell that fits, in reading order or in the column. */
+function findCell(from: Element, step: 'next' | 'previous', inColumn: boolean, fits: (cell: HTMLElement) => boolean) {
+  const sibling = `${step}ElementSibling` as const;
+  const column = [...from.parentElement!.children].indexOf(from);
+  for (let cell: Element | null | undefined = from; cell;) {
+    const row: Element | null = cell.parentElement![sibling];
+    if (inColumn) cell = row?.children[column];
+    else cell = cell[sibling] ?? (step === 'next' ? row?.firstElementChild : row?.lastElementChild);
+    if (cell && fits(cell as HTMLElement)) return cell as HTMLElement;
+  }
+  return null;
+}
+
+/** Lets the cells of a table be edited in place: one at a time, with the inputs of forms. */
+export class VeltoCustomCell {
+  private edited: { cell: HTMLElement; model: CellModel; input: InputField } | undefined;
+  private leaving: Promise<boolean> | undefined;
+
+  constructor(
+    private readonly table: HTMLElement,
+    private readonly owner: CellOwner,
+  ) {
+    table.addEventListener('click', ({ target }) => {
+      const cell = (target as Element).closest<HTMLElement>('td, [role=gridcell]');
+      if (cell && cell !== this.edited?.cell) void this.onClick(cell);
+    });
+    table.addEventListener('keydown', (event) => this.onKey(event));
+    table.addEventListener('focusout', ({ relatedTarget }) => this.onFocusOut(relatedTarget as Element | null));
+  }
+
+  private async onClick(cell: HTMLElement): Promise<void> {
+    const started = await this.startEdit(cell);
+    const input = this.edited?.input;
+    if (started && input instanceof VeltoDateBox) input.openPicker();
+  }
+
+  /** False when the cell cannot be edited, or the one before holds a fault. */
+  async startEdit(cell: HTMLElement): Promise<boolean> {
+    const model = this.owner.modelOf(cell);
+    if (!isEditable(model) || !(await this.leave())) return false;
+    const edited = model!;
+    const host: FieldHost = {
+      getValue: () => edited.data,
+      setValue: (_, value) => void (edited.data = value),
+      itemChange: async () => {},
+    };
+    edited.originalText = edited.data;
+    edited.isEditing = true;
+    const input = this.owner.createInput?.(edited, host) ?? createInput(edited, host);
+    input.control.setAttribute('aria-label', edited.colName);
+    this.edited = { cell, model: edited, input };
+    cell.replaceChildren(input.element);
+    input.control.focus();
+    (input.control as Partial<HTMLInputElement>).select?.();
+    return true;
+  }
+
+  /** Shows the cell as it is when nobody edits it. */
+  render(cell: HTMLElement, { data, options }: CellModel): void {
+    const text = options && [...options].find(([, id]) => equalsIgnoreCase(id, data))?.[0];
+    cell.textContent = text ?? data;
+  }
+
+  /** Commits the edited cell. It stays as long as its value has a fault, and until its item change is answered. */
+  private leave(): Promise<boolean> {
+    this.leaving ??= this.commit().finally(() => (this.leaving = undefined));
+    return this.leaving;
+  }
+
+  private async commit(): Promise<boolean> {
+    if (!this.edited) return true;
+    const { cell, model, input } = this.edited;
+    input.commit();
+    const fault = input.error ? `*${input.error}` : faultOf(model, this.owner.missingMessage(model));
+    this.showFault(fault);
+    if (fault) return false;
+    const isSame = equalsIgnoreCase(model.data.trim(), model.originalText.trim());
+    if ((model.isPophelp || model.isItemChanged) && !isSame) {
+      input.readOnly = true;
+      await this.owner.itemChange(model, cell).finally(() => this.release());
+    } else this.release();
+    return true;
+  }
+
+  private release(): void {
+    const { cell, model, input } = this.edited!;
+    this.edited = undefined;
+    model.isEditing = false;
+    input.dispose();
+    this.render(cell, model);
+  }
+
+  private revert(): void {
+    const { model, input } = this.edited!;
+    model.data = model.originalText;
+    const fault = faultOf(model, this.owner.missingMessage(model));
+    if (fault) input.refresh();
+    else this.release();
+    this.showFault('');
+  }
+
+  private showFault(fault: string): void {
+    const { objName, formNo } = this.owner;
+    const line = document.getElementById(`veltoDataTable-errorMsg-${objName}-${formNo}`);
+    if (line) line.textContent = fault;
+  }
+
+  private onFocusOut(next: Element | null): void {
+    if (!this.edited || this.edited.cell.contains(next)) return;
+    // A list that the cell has opened is still part of the editing.
+    const popup = next?.closest('[role=dialog]');
+    if (!popup || popup.contains(this.table)) void this.leave();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (!this.edited) return;
+    if (this.leaving) return event.preventDefault();
+    const { cell, model } = this.edited;
+    const { key, shiftKey } = event;
+    if (key === 'Escape') this.revert();
+    else if (key === 'Enter' && !shiftKey) void this.leave();
+    else if (key === 'Tab' || (/^Arrow(Up|Down)$/.test(key) && !model.isDropDownField)) {
+      const back = key === 'ArrowUp' || (key === 'Tab' && shiftKey);
+      const next = findCell(cell, back ? 'previous' : 'next', key !== 'Tab', (other) =>
+        isEditable(this.owner.modelOf(other)),
+      );
+      // Behind the last cell Tab leaves the table.
+      if (!next && key === 'Tab') return;
+      if (next) void this.startEdit(next);
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}
+
+/** A cell that only shows its value. */
+export const VeltoCustomTextCell = {
+  /** What a list calls the value; of several values the first. */
+  async viewValue(listName: string, cell: HTMLElement, value: string): Promise<void> {
+    const options = parseDataModelJsonToOptionMap(await loadScopeDataList(listName, true));
+    const texts = new Map([...options].map(([text, id]) => [id, text]));
+    const [first = '', ...others] = value.split(',').map((id) => texts.get(checkNull(id)) ?? id);
+    cell.textContent = others.length ? `${first}...` : first;
+  },
+};
+
+/** Base of the app's own tables: turns clicks on rows of the body into operations on them. */
+export abstract class AbstractDataGrid extends Widget<HTMLTableElement> {
+  readonly selectedRows = new Set<number>();
+
+  constructor(table: HTMLTableElement) {
+    super(table);
+    const onRow = (run: (index: number, event: MouseEvent) => void) => (event: MouseEvent) => {
+      const row = (event.target as Element).closest('td')?.closest('tr');
+      if (row?.parentElement?.matches('tbody')) run(row.sectionRowIndex, event);
+    };
+    this.listen(
+      table,
+      'click',
+      onRow((index) => this.onRowClick(index)),
+    );
+    this.listen(
+      table,
+      'dblclick',
+      onRow(() => this.onRowDoubleClick()),
+    );
+    const openMenu = (index: number, event: MouseEvent) => {
+      event.preventDefault();
+      this.onRowContextMenu(index, event.clientX, event.clientY);
+    };
+    this.listen(table, 'contextmenu', onRow(openMenu));
+  }
+
+  protected abstract onRowClick(index: number): void;
+  protected abstract onRowDoubleClick(): void;
+  protected abstract onRowContextMenu(index: number, x: number, y: number): void;
+}

@@ -1,0 +1,112 @@
+import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import { h, widgetOf, Widget, type WidgetLike } from '../../kit/index.ts';
+import './inputs.css';
+
+/** A feed table form whose group sub-forms stand in group boxes. */
+export interface GroupBoxOwner {
+  allowsGroupSelection: boolean;
+  updateGroupSubForm(label: string): void;
+  closeGroupSubForm(label: string): void;
+}
+
+export interface GroupBoxSettings {
+  label: string;
+  /** Without content there is a header only. */
+  content?: WidgetLike;
+  /** Shows in place of the label. */
+  extra?: WidgetLike;
+  /** Address of the group's picture. */
+  image?: string;
+  /** Holds a sub-form rather than fields. */
+  subForm?: boolean;
+  owner?: GroupBoxOwner;
+  /** Ends the id of the page container in which the box stands. */
+  containerId?: string;
+}
+
+/** Style classes of outer panel, label, content panel, header and toggle. */
+const styles = {
+  plain: ['', 'groupBxHeaderLbl', 'groupBoxVPnl', 'groupBoxHeaderPnl', 'groupBxTgglBtn'],
+  subForm: ['subFormGroupBox', 'subFormGroupBxHeaderLbl', 'subFormGroupBoxVPnl', 'subFormGroupBoxHeaderPnl', 'subFormToggleBtn'], // prettier-ignore
+  owned: ['subFormMainGroupBox', 'subFormGroupBxHeaderLbl', 'subFormGroupBoxVPnl', 'subFormMainGroupBoxHeaderPnl', 'subFormToggleBtn'], // prettier-ignore
+} as const;
+
+const callPage = (name: string) => (window as unknown as Record<string, (() => void) | undefined>)[name]?.();
+
+/** A part of a form that opens and closes under its header. It is closed at first. */
+export class VeltoGroupBox extends Widget {
+  private readonly panel: HTMLElement;
+  private readonly header: HTMLElement;
+  private readonly toggle: HTMLButtonElement;
+  private readonly content: HTMLElement | undefined;
+  private isDown = false;
+
+  constructor(private readonly settings: GroupBoxSettings) {
+    const { label, content, extra, image, subForm, owner } = settings;
+    const [outer, labelStyle, panelStyle, headerStyle, toggleStyle] =
+      styles[owner ? 'owned' : subForm ? 'subForm' : 'plain'];
+    super(h('div', { id: label, class: `veltoGroupBox ${outer}` }));
+    const shown = extra ? widgetOf(extra).element : h('span', { class: labelStyle }, label);
+    const toggleClass = `groupToggle ${toggleStyle}`;
+    this.toggle = h('button', { type: 'button', class: toggleClass, 'aria-label': label, 'aria-expanded': 'false' });
+    this.header = h('div', { class: `groupHeader ${headerStyle}` }, shown, this.toggle);
+    if (image && label) this.header.prepend(h('img', { class: 'grpSubFormImage', src: image, alt: '' }));
+    this.panel = h('div', { class: panelStyle }, this.header);
+    this.element.append(this.panel);
+    if (!content) return;
+    const held = widgetOf(content);
+    const containerStyle = subForm ? 'grpBoxfreeFormContents' : 'grpBoxfreeFormContents groupContainer';
+    this.content = h('div', { class: containerStyle, hidden: true }, held.element);
+    this.panel.append(this.content);
+    this.onDispose(() => held.dispose());
+    this.header.addEventListener('click', ({ target }) => {
+      // What stands in place of the label has clicks of its own.
+      if (!extra || !shown.contains(target as Node)) this.open = !this.open;
+    });
+  }
+
+  get open(): boolean {
+    return this.isDown;
+  }
+  set open(open: boolean) {
+    if (!this.content) return;
+    this.isDown = open;
+    this.content.hidden = !open;
+    this.toggle.ariaExpanded = String(open);
+    const { label, subForm, owner } = this.settings;
+    // The content of a sub-form is its own header.
+    if (subForm && !owner) this.header.hidden = open;
+    this.header.style.cssText = this.headerStyle();
+    if (open) this.paintScreen();
+    if (owner?.allowsGroupSelection) owner[open ? 'updateGroupSubForm' : 'closeGroupSubForm'](label);
+    if (open) ['refreshMap', 'refreshBipolarMap'].forEach(callPage);
+  }
+
+  private get isMobile(): boolean {
+    return equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE');
+  }
+
+  private headerStyle(): string {
+    const { subForm, owner } = this.settings;
+    const selected = this.panel.className.includes('subFormGroup-selected');
+    const ground = (colour: string) => `background-color: ${selected ? 'transparent !important' : colour};`;
+    if (!this.isDown) return ground('#fff');
+    const corners = 'border-bottom-left-radius: 0px;border-bottom-right-radius: 0px;';
+    if (subForm && !owner) return corners + ground('#fbfbfb');
+    if (this.isMobile) return `${corners}background-color: #F7F8FA;`;
+    return owner ? corners : `${corners}background-color: transparent;`;
+  }
+
+  private paintScreen(): void {
+    const container = document.getElementById(`main-flow-container_${this.settings.containerId}`);
+    if (container?.parentElement)
+      container.parentElement.style.backgroundColor = this.isMobile ? '#F7F8FA' : 'transparent';
+  }
+}
+
+/** Closes all group boxes of a form when the named one is open, and opens all when it is closed. */
+export function expandCollapsGrpBox(label: string, boxes: readonly VeltoGroupBox[]): void {
+  const named = boxes.findLast(({ element }) => equalsIgnoreCase(element.id.trim(), label.trim()));
+  const open = named ? !named.open : false;
+  for (const box of boxes) box.open = open;
+}

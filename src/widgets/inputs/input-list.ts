@@ -1,0 +1,60 @@
+import { debugLog, messageOf } from '../../base/index.ts';
+import { readPophelpAnswer } from '../../contract/index.ts';
+import { matching } from './lookups.ts';
+import { SuggestBox } from './suggest-box.ts';
+import { VeltoTextBox, type TextSettings } from './text.ts';
+
+export interface InputListSettings extends TextSettings {
+  /** Texts to choose from, or the answer of a lookup that holds them. */
+  suggestions?: readonly string[];
+  pophelpXml?: string;
+  /** Gives the answer of a lookup for what was typed. */
+  lookup?(typed: string, signal: AbortSignal): Promise<string>;
+}
+
+/** A box whose picked suggestions become tokens. A suggestion reads "value - key", its token "key - value". */
+export class InputListWidget extends VeltoTextBox<InputListSettings> {
+  constructor(settings: InputListSettings) {
+    // A picked text may hold commas.
+    super({ separator: '~~', ...settings });
+    this.control.addEventListener('focus', () => this.offer(), { once: true });
+    this.listen(this.control, 'keydown', ({ key }) => key === 'Enter' && this.enter(this.control.value));
+  }
+
+  /** A text that is left half typed is no choice. */
+  override handleEvent(event: Event): void {
+    if (event.type !== 'change' || !event.isTrusted) super.handleEvent(event);
+  }
+
+  private offer(): void {
+    const { suggestions, pophelpXml = '', lookup } = this.settings;
+    const fixed = suggestions ?? this.getparsing(pophelpXml);
+    const box = new SuggestBox<string>(this.control as HTMLInputElement, {
+      minLength: fixed.length ? 0 : 1,
+      find: async (typed, signal) =>
+        matching(lookup ? this.getparsing(await lookup(typed, signal)) : fixed, typed, (text) => text),
+      draw: (text) => [text],
+      pick: (text) => this.enter(text),
+    });
+    this.onDispose(() => box.dispose());
+  }
+
+  protected override labelOf(text: string): string {
+    const [value = '', key] = text.split('-').map((part) => part.trim());
+    return key === undefined ? value : `${key} - ${value}`;
+  }
+
+  /** Texts of a lookup's answer: its second column, " - " and its first. */
+  getparsing(xml: string): string[] {
+    if (!xml) return [];
+    try {
+      return readPophelpAnswer(xml).rows.map((row) => {
+        const [key = '', value = ''] = Object.values(row);
+        return `${value} - ${key}`;
+      });
+    } catch (error) {
+      debugLog(` Exception in  getparsing(String xmlMetadata)${messageOf(error)}`);
+      return [];
+    }
+  }
+}

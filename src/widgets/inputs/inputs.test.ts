@@ -1,0 +1,299 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import {
+  AnswerOptionsInput,
+  cleanNumber,
+  cutNumber,
+  expandCollapsGrpBox,
+  FieldValues,
+  InputListWidget,
+  ListField,
+  NumberField,
+  NumberIncrementerBox,
+  RatingField,
+  VeltoCheckBox,
+  VeltoCustomWidgetPanel,
+  VeltoDateBox,
+  VeltoDateRangePicker,
+  VeltoGroupBox,
+  VeltoTextBox,
+  VeltoTimeBox,
+  yesNoRow,
+  type InputField,
+} from './index.ts';
+
+const fieldId = 'Detail1.3.qty';
+const state = VeltoGlobal.getInstance();
+const before = { ...VeltoConstants };
+let host: FieldValues;
+
+beforeEach(() => {
+  host = new FieldValues();
+  vi.spyOn(host, 'itemChange');
+});
+afterEach(() => {
+  document.body.replaceChildren();
+  Object.assign(VeltoConstants, before);
+  state.callerInterface = 'MOBILE';
+  state.setHostedMode(false);
+});
+
+function show<F extends InputField>(field: F): F {
+  document.body.append(field.element);
+  return field;
+}
+const settings = () => ({ fieldId, host, label: 'Quantity' });
+
+describe('every field', () => {
+  test('keeps what is typed at once, and runs the item change when the user has left another value', async () => {
+    const { control } = show(new VeltoTextBox(settings()));
+    await userEvent.type(control, 'a');
+    expect(host.get(fieldId)).toBe('a');
+    expect(host.itemChange).not.toHaveBeenCalled();
+    await userEvent.tab();
+    expect(host.itemChange).toHaveBeenCalledExactlyOnceWith('qty', '3');
+    await userEvent.type(control, 'b{Backspace}');
+    await userEvent.tab();
+    expect(host.itemChange).toHaveBeenCalledOnce();
+  });
+
+  test('says what is wrong where it is read out, until the user changes the field', async () => {
+    const field = show(new VeltoTextBox(settings()));
+    field.error = 'This is too much';
+    const told = () => (field.control.getAttribute('aria-describedby') ?? '').split(' ').map((id) => document.getElementById(id)?.textContent); // prettier-ignore
+    expect(field.control.ariaInvalid).toBe('true');
+    expect(told()).toEqual(['This is too much']);
+    await userEvent.type(field.control, '1');
+    expect(field.control.ariaInvalid).toBe('false');
+    expect(field.error).toBe('');
+  });
+
+  test('keeps texts of several values apart, each once', async () => {
+    host.set(fieldId, 'A, B');
+    const field = show(new VeltoTextBox({ ...settings(), separator: ',', textCase: 'upper' }));
+    await userEvent.type(field.control, 'b,c{Enter}');
+    expect(host.get(fieldId)).toBe('A,B,C');
+    await userEvent.click(field.element.querySelector('[aria-label="Remove A"]')!);
+    expect(host.get(fieldId)).toBe('B,C');
+  });
+});
+
+describe('numbers', () => {
+  test.each([
+    ['1,234.567 kg', 2, '1234.56'],
+    ['-12.5', 0, '-12'],
+    ['1.2.3', 2, '1.23'],
+    ['abc', 2, ''],
+  ])('%s with %i decimals is %s', (text, precision, expected) => expect(cleanNumber(text, precision)).toBe(expected));
+
+  test.each([
+    ['12.', 3, 'MOBILE', '12'],
+    ['1.5', 3, 'MOBILE', '1.5'],
+    ['12.', 3, 'BROWSER', '12.'],
+    ['12345', 3, 'BROWSER', '123'],
+  ])('%s cut to %i in %s is %s', (text, maxLength, callerInterface, expected) => {
+    state.callerInterface = callerInterface;
+    expect(cutNumber(text, maxLength)).toBe(expected);
+  });
+
+  test('are typed without key codes, with the comma of some keypads, and tidied at the end', async () => {
+    const { control } = show(new NumberField({ ...settings(), precision: 2 }));
+    control.focus();
+    for (const data of ['0', '0', '7', 'x', ',', '5']) document.execCommand('insertText', false, data);
+    expect(control.value).toBe('007.5');
+    await userEvent.tab();
+    expect(host.get(fieldId)).toBe('7.5');
+  });
+});
+
+describe('dates and times', () => {
+  test.each([
+    ['5/6/26', '05-Jun-2026', ''],
+    ['05-jun-2026', '05-Jun-2026', ''],
+    ['31/02/2026', '31/02/2026', 'Invalid date '],
+    ['', '', ''],
+  ])('"%s" is kept as "%s"', async (typed, kept, error) => {
+    VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
+    const field = show(new VeltoDateBox(settings()));
+    await userEvent.fill(field.control, typed);
+    await userEvent.tab();
+    expect([host.getValue(fieldId), field.error]).toEqual([kept, error]);
+  });
+
+  test('the second date of a range is not before the first', async () => {
+    const ends = ['from', 'to'].map((name) => ({ fieldId: `Detail1.1.${name}`, host }));
+    const { element, from, to } = new VeltoDateRangePicker(ends[0]!, ends[1]!);
+    document.body.append(element);
+    await userEvent.fill(to.control, '01/06/26');
+    await userEvent.fill(from.control, '05/06/26');
+    await userEvent.tab();
+    expect(to.error).toBe('Choose 05/06/26 or later');
+    to.enter('05/06/26');
+    expect([...host.values(), to.error]).toEqual(['05/06/26', '05/06/26', '']);
+  });
+
+  test.each([
+    ['06/05/26', 'MM/dd/yy', 'dd/MM/yy', '05/06/26'],
+    ['no date', 'MM/dd/yy', 'mm/DD/yy', 'no date'],
+    ['no date', 'MM/dd/yy', 'dd/MM/yy', ''],
+  ])('%s from %s to %s is "%s"', (text, from, to, expected) => {
+    expect(VeltoDateRangePicker.formatDate(text, from, to)).toBe(expected);
+  });
+
+  test.each([
+    [false, '14:05', '14:05:00', ''],
+    [true, '2:05 pm', '14:05:00', ''],
+    [true, 'noon', '', 'Invalid time '],
+  ])('a time typed in hosted mode %s: %s', async (hosted, typed, kept, error) => {
+    state.setHostedMode(hosted);
+    const field = show(new VeltoTimeBox(settings()));
+    await userEvent.fill(field.control, typed);
+    await userEvent.tab();
+    expect([host.get(fieldId), field.error]).toEqual([kept, error]);
+  });
+});
+
+describe('lists', () => {
+  const options = new Map([['Cash', 'CASH'], ['14 days', 'D14']]); // prettier-ignore
+
+  test.each([
+    ['d14', '14 days', 'D14'],
+    ['OLD', '', 'OLD'],
+  ])('a value "%s" shows as "%s" and stays "%s"', (value, shown, kept) => {
+    host.set(fieldId, value);
+    const { control } = show(new ListField({ ...settings(), options }));
+    expect(control.selectedOptions[0]?.text).toBe(shown);
+    expect(host.get(fieldId)).toBe(kept);
+  });
+
+  test('a short list is the device’s own, a long one is searched', async () => {
+    const short = show(new ListField({ ...settings(), options }));
+    await userEvent.selectOptions(short.control, 'Cash');
+    expect(host.get(fieldId)).toBe('CASH');
+    const many = new Map(Array.from({ length: 5000 }, (_, at) => [`Option ${at}`, `O${at}`]));
+    const { control } = show(new ListField({ ...settings(), fieldId: 'Detail1.1.long', options: many }));
+    control.dispatchEvent(new MouseEvent('mousedown', { cancelable: true }));
+    const popup = document.querySelector('[role=dialog]')!;
+    expect(popup.querySelectorAll('[role=option]').length).toBeLessThan(40);
+    await userEvent.type(popup.querySelector('input[type=search]')!, '4711');
+    await userEvent.click(popup.querySelector('[role=option]')!);
+    await userEvent.click(popup.querySelector('.doneButton')!);
+    expect(host.get('Detail1.1.long')).toBe('O4711');
+    expect(popup.isConnected).toBe(false);
+  });
+
+  test('a picked suggestion becomes a token; a half typed one does not', async () => {
+    const field = show(new InputListWidget({ ...settings(), suggestions: ['Red - R', 'Green, dark - G'] }));
+    await userEvent.type(field.control, 'gr');
+    await userEvent.click(field.element.querySelector('[role=option]')!);
+    await userEvent.type(field.control, 're');
+    await userEvent.tab();
+    expect(field.element.querySelector('li p')!.textContent).toBe('G - Green, dark');
+    expect(host.get(fieldId)).toBe('Green, dark - G');
+  });
+});
+
+describe('what is no text', () => {
+  test.each([
+    ['a switch', () => new VeltoCheckBox({ ...settings(), values: ['Y', 'N'] }), ['N', 'Y']],
+    ['stars', () => new RatingField(settings()), ['0', '1']],
+  ])('%s', async (_, make, [first, second]) => {
+    const field = show(make());
+    expect(field.value).toBe(first);
+    field.control.focus();
+    await userEvent.keyboard(field instanceof RatingField ? '{ArrowRight}' : ' ');
+    expect(host.get(fieldId)).toBe(second);
+  });
+
+  test('plus and minus go by the row’s step and never below nothing', async () => {
+    const field = show(new NumberIncrementerBox({ ...settings(), integralQuantity: '1,000' }));
+    const [less, more] = field.element.querySelectorAll('button');
+    await userEvent.click(less!);
+    expect(field.quantity).toBe(0);
+    await userEvent.click(more!);
+    expect(host.get(fieldId)).toBe('1000');
+  });
+
+  test.each([
+    ['a new record starts with Yes', false, undefined, 'Yes', undefined],
+    ['a stored No shows', true, 'No', 'No', '1'],
+    ['a stored value that is neither stays', true, 'maybe', 'maybe', undefined],
+  ])('yes and no: %s', async (_, editing, stored, kept, shown) => {
+    const values = new Map(stored ? [['share', stored]] : []);
+    const row = yesNoRow({ editing, values }, 'May share', 'share', document.createElement('div'));
+    document.body.append(row);
+    expect([values.get('share'), row.dataset.state]).toEqual([kept, shown]);
+    await userEvent.click(row.querySelector('button')!);
+    expect(values.get('share')).toBe(kept === 'No' ? 'Yes' : 'No');
+  });
+});
+
+describe('a table inside a field', () => {
+  const text = (more: object) => JSON.stringify({ name: 'stock|batch', ...more });
+  const rows = () => Object.entries(JSON.parse(host.get(fieldId)!) as object).filter(([key]) => /\d/.test(key));
+
+  test('starts with three columns and an empty row', () => {
+    const field = show(new VeltoCustomWidgetPanel(settings()));
+    expect([...field.element.querySelectorAll('input')].map((input) => input.ariaLabel)).toEqual(['Pend Stk.', 'Batch No.', 'Expiry']); // prettier-ignore
+  });
+
+  test('changes, adds and removes rows in its one text', async () => {
+    host.set(fieldId, text({ 1: '5|B1', 10: '7|B2', disp_name: 'Stock|' }));
+    const { element } = show(new VeltoCustomWidgetPanel(settings()));
+    expect(element.querySelector('input')!.ariaLabel).toBe('Stock');
+    await userEvent.fill(page.getByLabelText('Stock').first(), '50|');
+    await userEvent.click(element.querySelector('[aria-label="Add a row"]')!);
+    expect(rows()).toEqual([['1', '50/|B1'], ['10', '7|B2'], ['11', '|']]); // prettier-ignore
+    await userEvent.click(element.querySelector('[aria-label="Remove the row"]')!);
+    expect(rows()).toEqual([['10', '7|B2'], ['11', '|']]); // prettier-ignore
+  });
+});
+
+test('the answers of a question are kept when one is correct and all fit', async () => {
+  const field = show(new AnswerOptionsInput({ ...settings(), maxLength: 60 }));
+  await userEvent.click(field.control);
+  const popup = document.querySelector('[role=dialog]')!;
+  const [correct, answer] = popup.querySelectorAll<HTMLInputElement>('.answerOption input');
+  const finish = async () => {
+    await userEvent.click(popup.querySelector('.doneButton')!);
+    const alert = document.querySelector('dialog');
+    const message = alert?.querySelector('p')?.textContent;
+    alert?.close();
+    return message;
+  };
+  await userEvent.fill(answer!, 'Oslo');
+  expect(await finish()).toBe('Please select atleast one correct answer');
+  await userEvent.click(correct!);
+  await userEvent.fill(answer!, 'Oslo'.repeat(10));
+  expect(await finish()).toBe('Length should be less than 60');
+  expect(host.has(fieldId)).toBe(false);
+  await userEvent.fill(answer!, 'Oslo');
+  expect(await finish()).toBeUndefined();
+  expect(JSON.parse(host.get(fieldId)!)).toEqual([{ OPTION: 'Oslo', IS_CORRECT_ANSW: 'Y' }]);
+});
+
+describe('group boxes', () => {
+  const box = (label: string, more = {}) => new VeltoGroupBox({ label, content: document.createElement('p'), ...more });
+
+  test('opening one tells its form and then the maps', async () => {
+    const told: string[] = [];
+    Object.assign(window, { refreshMap: () => told.push('map'), refreshBipolarMap: () => told.push('route') });
+    const owner = { allowsGroupSelection: true, updateGroupSubForm: (label: string) => told.push(label), closeGroupSubForm: () => told.push('closed') }; // prettier-ignore
+    const { element } = box('Delivery', { subForm: true, owner });
+    document.body.append(element);
+    await userEvent.click(element.querySelector('button')!);
+    await userEvent.click(element.querySelector('button')!);
+    expect(told).toEqual(['Delivery', 'map', 'route', 'closed']);
+  });
+
+  test.each([
+    ['of an open one closes all', true, [false, false]],
+    ['of a closed one opens all', false, [true, true]],
+  ])('the name %s', (_, open, expected) => {
+    const boxes = [box('One'), box('Two', { subForm: true })];
+    boxes[1]!.open = open;
+    expandCollapsGrpBox('two ', boxes);
+    expect(boxes.map((one) => one.open)).toEqual(expected);
+  });
+});

@@ -1,0 +1,73 @@
+import { messageOf, plainAlert } from '../../base/index.ts';
+import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
+import { RequestStopped } from '../../net/index.ts';
+import { drawRecord } from './lookup-list.ts';
+import { MVeltoPopHelp } from './lookup-popups.ts';
+import { PophelpSuggestOracle, valueOfRow, type LookupQuery, type PophelpSuggestion } from './lookups.ts';
+import { SuggestBox } from './suggest-box.ts';
+import { VeltoTextBox, type TextSettings } from './text.ts';
+
+export interface LookupSettings extends TextSettings {
+  definition?: PophelpMetadata;
+  /** How the server is asked for the typed text; a data model needs none. */
+  query?(typed: string): LookupQuery;
+  /** Gives the lookup's whole list; a data model needs none. */
+  list?(): Promise<PophelpAnswer>;
+}
+
+/** A text box that finds its value among the records of a lookup. */
+export class LookupField extends VeltoTextBox<LookupSettings> {
+  private source: PophelpSuggestOracle | undefined;
+
+  constructor(settings: LookupSettings) {
+    super(settings);
+    const { control, element } = this;
+    if (settings.readOnly) return;
+    control.setAttribute('role', 'combobox');
+    control.addEventListener('focus', () => this.offer(), { once: true });
+    if (!settings.list && !settings.definition?.dataModelName) return;
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'pophelpImg-Editor';
+    button.setAttribute('aria-label', `List of ${settings.label ?? 'values'}`);
+    button.addEventListener('click', () => void this.openList());
+    element.append(button);
+  }
+
+  private get oracle(): PophelpSuggestOracle {
+    const { definition, host } = this.settings;
+    const row = this.fieldId.replace(/[^.]*$/, '');
+    return (this.source ??= new PophelpSuggestOracle(definition, (field) => host.getValue(row + field)));
+  }
+
+  private async openList(): Promise<void> {
+    if (this.readOnly) return;
+    try {
+      const answer = (await this.oracle.readModel()) ?? (await this.settings.list!());
+      const done = (records: PophelpRow[]) => this.choose(records, answer);
+      new MVeltoPopHelp(answer, { title: this.settings.label, value: this.value, done }).show();
+    } catch (error) {
+      // A request that stopped has told the user.
+      if (!(error instanceof RequestStopped)) plainAlert(`getMVPopUpXmlString :: Exception :${messageOf(error)}`);
+    }
+  }
+
+  private choose(records: PophelpRow[], answer: PophelpAnswer): void {
+    // Where one record may be chosen, none means that the old one stays.
+    if (!records[0] && !answer.multiple) return;
+    if (records[0]) this.settings.host.recordPicked?.(this.fieldId, records[0]);
+    this.enter(records.map((record) => valueOfRow(record, answer)).join(','));
+  }
+
+  private offer(): void {
+    const { definition, query } = this.settings;
+    const box = new SuggestBox<PophelpSuggestion>(this.control as HTMLInputElement, {
+      // A list on the device opens at once; the server is asked when enough is typed to choose from.
+      minLength: definition?.dataModelName ? 0 : definition ? PophelpMetadata.searchLength(definition) : 1,
+      find: (typed, signal) => this.oracle.requestSuggestions(typed, query?.(typed) ?? null, signal),
+      draw: ({ record, answer }) => drawRecord(record, answer),
+      pick: ({ record, answer }) => this.choose([record], answer),
+    });
+    this.onDispose(() => box.dispose());
+  }
+}

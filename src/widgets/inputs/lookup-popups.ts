@@ -1,0 +1,46 @@
+import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
+import { EntryPopup } from './entry-popup.ts';
+import { LookupList, recordXml } from './lookup-list.ts';
+
+export interface PophelpSettings {
+  title?: string;
+  /** Values that the field holds, separated by commas. */
+  value?: string;
+  done(records: PophelpRow[]): void;
+}
+
+/** The list of a lookup: records to choose from, with a search box. */
+export class MVeltoPopHelp extends EntryPopup {
+  protected readonly list: LookupList;
+
+  constructor(
+    answer: PophelpAnswer,
+    private readonly settings: PophelpSettings,
+    table = false,
+  ) {
+    super(settings.title || answer.title || 'Choose');
+    const list = new LookupList(answer, { value: settings.value, table, done: () => this.finish() });
+    this.list = this.add(list);
+  }
+
+  override show(): void {
+    super.show();
+    this.list.open();
+  }
+
+  protected override take(): void {
+    this.settings.done([...this.list.selected]);
+  }
+}
+
+/** The same with one cell a column, for wide screens. */
+export class MultiSelectGridPopup extends MVeltoPopHelp {
+  constructor(answer: PophelpAnswer, settings: PophelpSettings) {
+    super(answer, settings, true);
+  }
+
+  /** The chosen records, each as a small XML text. */
+  get selectedRecords(): string[] {
+    return [...this.list.selected].map(recordXml);
+  }
+}

@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import { VeltoConstants } from '../../base/index.ts';
+import { parseXml } from '../../base/index.ts';
+import { PophelpMetadata } from '../../contract/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import { autoSearchPath, bindFilter, FieldValues, LookupField, matchWithCSV, type LookupSettings } from './index.ts';
+
+const customers = { objName: 'sales_order', formNo: 1, fieldName: 'cust_code', paramXml: '<a/>' };
+const query = (typed: string) => ({ path: autoSearchPath(customers, typed), storageKey: `customers ${typed}` });
+const definition = (more: Partial<PophelpMetadata>) =>
+  PophelpMetadata.read(parseXml(PophelpMetadata.write({ autoMinLen: '1', ...more })).documentElement);
+
+let suite: TestSuite;
+let field: LookupField | undefined;
+
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.clear();
+  VeltoConstants.userId = 'MAYA';
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(async () => {
+  field?.dispose();
+  for (const key of await VeltoStorage.getKeys()) await VeltoStorage.removeItem(key);
+  suite.stop();
+});
+
+function show(more: Partial<LookupSettings>, host = new FieldValues()) {
+  field = new LookupField({
+    fieldId: 'Detail1.1.cust_code',
+    label: 'Customer',
+    host,
+    definition: definition({}),
+    ...more,
+  });
+  document.body.append(field.element);
+  const options = () => [...field!.element.querySelectorAll('[role=option] .velto-SuggestBoxValue')].map((option) => option.textContent); // prettier-ignore
+  return { field, host, options, box: field.control };
+}
+const searches = () => suite.requests.map(({ url }) => new URLSearchParams(url.split('?')[1]).get('CUST_CODE'));
+
+describe('a lookup that the server answers', () => {
+  test('asks once, for what was typed last, and not again for a text that it knows', async () => {
+    const { box, options } = show({ query });
+    await userEvent.click(box);
+    await userEvent.type(box, 'alb');
+    await vi.waitFor(() => expect(options()).toEqual(['C1001']));
+    expect(searches()).toEqual(['alb']);
+    await userEvent.type(box, '{Backspace}');
+    await vi.waitFor(() => expect(searches()).toEqual(['alb', 'al']));
+    await userEvent.type(box, 'b');
+    await vi.waitFor(() => expect(options()).toEqual(['C1001']));
+    expect(searches()).toEqual(['alb', 'al']);
+  });
+
+  test('hands over the record and runs the item change when one is picked', async () => {
+    const host = Object.assign(new FieldValues(), { recordPicked: vi.fn(), itemChange: vi.fn(async () => {}) });
+    const { box, options } = show({ query }, host);
+    await userEvent.type(box, 'alb');
+    await vi.waitFor(() => expect(options()).toHaveLength(1));
+    await userEvent.keyboard('{ArrowDown}{Enter}');
+    expect(host.get('Detail1.1.cust_code')).toBe('C1001');
+    expect(host.recordPicked.mock.calls[0]).toMatchObject(['Detail1.1.cust_code', { cust_name: 'Albion Stores' }]);
+    expect(host.itemChange.mock.calls).toEqual([['cust_code', '1']]);
+  });
+
+  test('finds again without a network what it found before, and says so when it has nothing', async () => {
+    const first = show({ query });
+    await userEvent.type(first.box, 'alb');
+    await vi.waitFor(() => expect(first.options()).toEqual(['C1001']));
+    first.field.dispose();
+    suite.network = false;
+    const { box, options, field: second } = show({ query });
+    await userEvent.type(box, 'alb');
+    await vi.waitFor(() => expect(options()).toEqual(['C1001']));
+    await userEvent.type(box, 'x');
+    await vi.waitFor(() => expect(second.element.textContent).toContain('The list cannot be reached now'));
+  });
+
+  test('does not keep an answer that only reports a failure', async () => {
+    suite.try('status500');
+    const { box, field } = show({ query });
+    await userEvent.type(box, 'a');
+    await vi.waitFor(() => expect(field.element.textContent).toContain('The list cannot be reached now'));
+    expect(await VeltoStorage.getItem('customers a')).toBe('');
+  });
+});
+
+test('a lookup on the device asks the server for no search and passes its filter', async () => {
+  const host = new FieldValues([['Detail1.1.region', 'N']]);
+  const { box, options } = show(
+    { query, definition: definition({ dataModelName: 'customer', filterExpr: 'region == :region:' }) },
+    host,
+  );
+  await userEvent.click(box);
+  await vi.waitFor(() => expect(options().length).toBeGreaterThan(1));
+  const shown = options();
+  expect(shown).toContain('C1001');
+  expect(shown).not.toContain('C1002');
+  expect(suite.requests.filter(({ url }) => url.includes('AUTO_SEARCH'))).toEqual([]);
+});
+
+describe('a filter', () => {
+  const rows = [{ site: "O'Hara", qty: '5' }, { site: 'S1', qty: '7' }]; // prettier-ignore
+  test.each([
+    ['compares columns with fields', 'site == :site:', 'S1', [1]],
+    ['takes a quote in a value as it stands', 'site == :site:', "O'Hara", [0]],
+    ['cannot be changed by a value', "site == ':site:'", "x' || '1' == '1", []],
+    ['looks into texts', 'site.indexOf(:site:) > -1 && value.qty > 4', 'Har', [0]],
+  ])('%s', (_, expression, value, expected) => {
+    const holds = bindFilter(expression, () => value);
+    expect(rows.flatMap((row, at) => (holds(row) ? [at] : []))).toEqual(expected);
+  });
+});
+
+test.each([
+  ['one of several', 'A, C1 ,B', 'C1', '', 1, true],
+  ['the code in front of a description', 'C1', 'C1', 'C1-Albion', 1, true],
+  ['a description where the code counts', 'Albion', 'Albion', 'C1-Albion', 1, false],
+  ['a description where any column counts', 'Albion', 'Albion', 'C1-Albion', 2, true],
+  ['another letter case', 'c1', 'C1', 'C1', 1, false],
+  ['nothing', null, '', '', 1, false],
+])('a field holds %s', (_, source, match, feedValue, defaultCol, expected) => {
+  expect(matchWithCSV(source, match, feedValue, defaultCol)).toBe(expected);
+});

@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import { replacePlainAlert } from '../../base/index.ts';
+import { readWeighingData } from '../../contract/index.ts';
+import { configureScanInput, evalCondition, ScanInput } from './index.ts';
+
+let suite: TestSuite;
+let scan: ScanInput | undefined;
+const alerts = vi.fn();
+
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  alerts.mockClear();
+  replacePlainAlert(alerts);
+});
+afterEach(() => {
+  scan?.dispose();
+  suite.stop();
+});
+
+const lookup = '<INPUT field="item" kind="lookup" table="item" lookupField="item_code" returnField="item_descr"/>';
+
+function start(inputs: string, mode?: 'check') {
+  const input = (scan = new ScanInput(`<SCAN>${inputs}</SCAN>`, mode));
+  document.body.append(input.element);
+  const complete = vi.fn();
+  input.events.on('complete', complete);
+  const box = input.element.querySelector('input')!;
+  return { input, complete, box, scans: (text: string) => userEvent.type(box, text) };
+}
+
+describe('a condition', () => {
+  test.each([
+    ['SubString(1, A, 3, 5)', 2],
+    ['SubString(1, a, 3, 5)', 2],
+    ['SubString(2, A, 3, 5)', 4],
+    ['SubString(9, A, 3, 5)', 4],
+  ])('%s leads AB123 to %i', (condition, index) => expect(evalCondition('AB123', condition)).toBe(index));
+
+  test('that is none is told', () => {
+    expect(evalCondition('AB123', 'SubString(1, A, 3)')).toBe(0);
+    expect(() => start('<CONDITION><![CDATA[x]]></CONDITION>')).toThrow('Missing attribute <field>');
+    expect(alerts.mock.calls.flat()).toEqual([
+      'ScanInput -> evalCondition :: Invalid Left Condition in SubString [SubString(1, A, 3)]',
+      'Exception in ScanInput::parseScanCondition(Node)\nMissing attribute <field>',
+    ]);
+  });
+});
+
+describe('a sequence of scans', () => {
+  test('looks values up in the order in which they came, however fast', async () => {
+    const { complete, scans } = start(`${lookup}<INPUT field="box"/>`);
+    await scans('I2001{Enter}BOX7{Enter}');
+    await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
+    expect(complete.mock.calls[0]![0]).toEqual([['item', 'Rice, long grain'], ['box', 'BOX7']]); // prettier-ignore
+  });
+
+  test('stays where it is when nothing is found', async () => {
+    const { input, complete, scans } = start(lookup);
+    await scans('I9{Enter}');
+    await vi.waitFor(() => expect(input.element.textContent).toContain('Nothing found for I9'));
+    await scans('I2001{Enter}');
+    await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
+  });
+
+  test('leaves out the inputs that the conditions pass over', async () => {
+    const condition = '<CONDITION field="a"><![CDATA[SubString(1, X, 3, 2)]]></CONDITION>';
+    const { complete, scans } = start(`<INPUT field="a"/><INPUT field="b"/><INPUT field="c"/>${condition}`);
+    await scans('X1{Enter}C1{Enter}');
+    await vi.waitFor(() => expect(complete.mock.calls[0]?.[0]).toEqual([['a', 'X1'], ['c', 'C1']])); // prettier-ignore
+  });
+
+  test('takes only Y and N where it checks, and the key code 0 for Enter', async () => {
+    const { complete, box, scans } = start('<INPUT field="ok" kind="yesNo" mode="check"/>', 'check');
+    await scans('y');
+    expect(box.value).toBe('');
+    await scans('N');
+    box.dispatchEvent(new KeyboardEvent('keydown', { keyCode: 0 }));
+    await vi.waitFor(() => expect(complete.mock.calls[0]?.[0]).toEqual([['ok', 'N']]));
+  });
+
+  test('reads the weighing machine that is scanned', async () => {
+    const { complete, input, scans } = start('<INPUT field="machine" kind="weigh"/>');
+    await scans('M2{Enter}');
+    await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith('TELNETMESSAGE: the line is dead'));
+    await scans('M1{Enter}');
+    await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
+    expect(complete.mock.calls[0]![0]).toEqual([['machine', 'M1'], ['NET', '12.350'], ['UNIT', 'kg']]); // prettier-ignore
+    expect(input.element.querySelector('output')!.value).toBe('12.350');
+  });
+
+  test.each([
+    ['E', 'SN', ['next']],
+    ['E', 'S', ['save']],
+    ['F', 'N', []],
+  ])('of the kind %s leads with "%s" to %s', async (kind, actions, expected) => {
+    const { input, scans } = start('<INPUT field="a"/>');
+    const done: string[] = [];
+    const act = (name: string) => () => void done.push(name);
+    configureScanInput(input, { kind, actions, isClosing: () => false, next: act('next'), save: act('save') });
+    await scans('1{Enter}');
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(done).toEqual(expected);
+  });
+});
+
+test.each([
+  ['NET=1.5;UNIT=kg', ';', { NET: '1.5', UNIT: 'kg' }],
+  ['1.5', '', { WEIGHT: '1.5' }],
+])('the reading %s', (text, separator, expected) => {
+  expect(Object.fromEntries(readWeighingData(text, separator))).toEqual(expected);
+});

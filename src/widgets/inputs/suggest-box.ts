@@ -1,0 +1,159 @@
+import { h, Widget } from '../../kit/index.ts';
+import { VirtualList } from './virtual-list.ts';
+
+/** What a suggest box offers. */
+export interface SuggestSource<T> {
+  /** Runs with every change of the text. An answer to a text that is no longer there is thrown away. */
+  find(typed: string, signal: AbortSignal): readonly T[] | Promise<readonly T[]>;
+  draw(option: T): (Node | string)[];
+  pick(option: T): void;
+  /** Characters that must be typed first. */
+  minLength?: number;
+}
+
+const rowHeight = 48;
+const most = 5.2 * rowHeight;
+let boxes = 0;
+
+/** Offers options under a text box while the user types. */
+export class SuggestBox<T> extends Widget<HTMLDivElement> {
+  private readonly list: VirtualList<T>;
+  private readonly note = h('p', { role: 'status' });
+  private readonly id = `suggestions${++boxes}`;
+  private active = -1;
+  private asked = new AbortController();
+
+  constructor(
+    private readonly box: HTMLInputElement,
+    private readonly source: SuggestSource<T>,
+  ) {
+    super(h('div', { class: 'velto-SuggestBoxPopup', popover: 'manual' }));
+    this.list = new VirtualList<T>(rowHeight, (option, index) => this.drawOption(option, index));
+    this.list.element.classList.add('suggestPopupContent');
+    Object.assign(this.list.element, { id: this.id, role: 'listbox' });
+    this.element.append(this.list.element, this.note);
+    // A press on an option must not take the focus out of the box.
+    this.element.addEventListener('pointerdown', (event) => event.preventDefault());
+    this.element.addEventListener('mousedown', (event) => event.preventDefault());
+    box.parentElement!.append(this.element);
+    Object.assign(box, { role: 'combobox', ariaAutoComplete: 'list', autocomplete: 'off' });
+    box.setAttribute('aria-controls', this.id);
+    this.listen(box, 'input', () => void this.suggest());
+    this.listen(box, 'click', () => this.minLength === 0 && void this.suggest(''));
+    this.listen(box, 'blur', () => this.hide());
+    this.listen(box, 'keydown', (event) => this.onKey(event));
+    this.listen(window, 'scroll', (event) => this.follow(event), { capture: true, passive: true });
+    this.listen(window.visualViewport ?? window, 'resize', () => this.place());
+    this.onDispose(() => this.asked.abort());
+    this.showState();
+  }
+
+  get isOpen(): boolean {
+    return this.element.matches(':popover-open');
+  }
+
+  private get minLength(): number {
+    return this.source.minLength ?? 1;
+  }
+
+  async suggest(typed = this.box.value.trim()): Promise<void> {
+    this.asked.abort();
+    const { signal } = (this.asked = new AbortController());
+    if (this.box.readOnly || typed.length < this.minLength) return this.hide();
+    try {
+      const options = await this.source.find(typed, signal);
+      if (!signal.aborted) this.show(options, options.length ? '' : 'Nothing found');
+    } catch {
+      if (!signal.aborted) this.show([], 'The list cannot be reached now');
+    }
+  }
+
+  private show(options: readonly T[], note: string): void {
+    if (document.activeElement !== this.box) return;
+    if (!this.isOpen) this.element.showPopover();
+    this.note.textContent = note;
+    this.list.element.style.height = `${Math.min(most, options.length * rowHeight)}px`;
+    this.place();
+    this.list.items = options;
+    this.activate(-1);
+  }
+
+  hide(): void {
+    this.asked.abort();
+    if (this.isOpen) this.element.hidePopover();
+    this.activate(-1);
+  }
+
+  private showState(): void {
+    this.box.setAttribute('aria-expanded', String(this.isOpen));
+    if (this.active < 0) this.box.removeAttribute('aria-activedescendant');
+    else this.box.setAttribute('aria-activedescendant', `${this.id}.${this.active}`);
+  }
+
+  private follow({ target }: Event): void {
+    if (!this.element.contains(target as Node)) this.place();
+  }
+
+  /** Under the box, or above it where a keyboard leaves no room; away while a bar covers the box. */
+  private place(): void {
+    if (!this.isOpen) return;
+    const { left, top, bottom, width } = this.box.getBoundingClientRect();
+    const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {};
+    const room = offsetTop + height - bottom;
+    const above = room < this.element.offsetHeight && room < top - offsetTop;
+    const covering = document.elementFromPoint(left + width / 2, (top + bottom) / 2);
+    Object.assign(this.element.style, {
+      left: `${left}px`,
+      width: `${width}px`,
+      top: above ? 'auto' : `${bottom}px`,
+      bottom: above ? `${document.documentElement.clientHeight - top}px` : 'auto',
+      visibility: covering === this.box ? 'visible' : 'hidden',
+    });
+  }
+
+  private drawOption(option: T, index: number): HTMLElement {
+    const selected = index === this.active;
+    return h(
+      'div',
+      {
+        id: `${this.id}.${index}`,
+        class: selected ? 'item item-selected' : 'item',
+        role: 'option',
+        'aria-selected': String(selected),
+        'aria-posinset': index + 1,
+        'aria-setsize': this.list.items.length,
+        style: `height:${rowHeight}px`,
+        onclick: () => this.pick(option),
+      },
+      ...this.source.draw(option),
+    );
+  }
+
+  private pick(option: T): void {
+    this.source.pick(option);
+    this.hide();
+  }
+
+  private activate(index: number): void {
+    if (index !== this.active) {
+      this.active = index;
+      this.list.redraw();
+      if (index >= 0) this.list.scrollTo(index);
+    }
+    this.showState();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { length } = this.list.items;
+    const option = this.list.items[this.active];
+    if (event.key === 'ArrowDown' && !this.isOpen) void this.suggest();
+    else if (!this.isOpen) return;
+    else if (event.key === 'ArrowDown') this.activate(Math.min(this.active + 1, length - 1));
+    else if (event.key === 'ArrowUp') this.activate(Math.max(this.active - 1, -1));
+    else if (event.key === 'Enter' && option) this.pick(option);
+    else if (event.key === 'Escape') this.hide();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}

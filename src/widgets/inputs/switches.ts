@@ -1,0 +1,151 @@
+import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import { h, toggleClasses } from '../../kit/index.ts';
+import './inputs.css';
+import { InputField, type FieldSettings } from './field.ts';
+
+/** Texts of the two states; the style sheet shows them. */
+const switchLabels = {
+  plain: ['ON', '0FF'],
+  Android: ['ON', '0FF'],
+  iOS: ['I', 'O'],
+  Other: ['ON', 'OFF'],
+  flip: ['Done', 'Pending'],
+};
+
+export interface SwitchSettings extends FieldSettings {
+  /** A flip switch tells "Pending" and "Done"; "device" looks as the device's own. */
+  kind?: 'plain' | 'device' | 'flip';
+  /** What the editor keeps for on and off; "true" and "false" unless told. */
+  values?: readonly [on: string, off: string];
+}
+
+/** A check box drawn as a switch. */
+export class VeltoCheckBox extends InputField<HTMLInputElement, SwitchSettings> {
+  constructor(settings: SwitchSettings) {
+    super(h('input', { type: 'checkbox', role: 'switch' }), settings, 'custom');
+    const { kind = 'plain', label } = settings;
+    const name = kind === 'flip' ? 'flipswitch' : 'onoffswitch';
+    const [on, off] = switchLabels[kind === 'device' ? VeltoGlobal.getInstance().deviceOS : kind];
+    const { control } = this;
+    control.className = `${name}-checkbox`;
+    if (!label) control.setAttribute('aria-label', `${on} or ${off}`);
+    const track = h(
+      'label',
+      { class: `${name}-label`, for: control.id, 'data-on': on, 'data-off': off, 'aria-hidden': 'true' },
+      h('div', { class: `${name}-inner` }),
+      h('div', { class: `${name}-switch` }),
+    );
+    const wrapper = h('div', { class: `${name} switch-green` });
+    control.replaceWith(wrapper);
+    wrapper.append(control, track);
+  }
+
+  protected override read(): string {
+    const [on, off] = this.settings.values ?? ['true', 'false'];
+    return this.control.checked ? on : off;
+  }
+  protected override show(value: string): void {
+    this.control.checked = equalsIgnoreCase(value, this.settings.values?.[0] ?? 'true');
+  }
+}
+export { VeltoCheckBox as SwitchCheckBox };
+
+/** Where the rows of a group's options keep their values. */
+export interface YesNoOwner {
+  /** An existing record is edited. */
+  editing: boolean;
+  /** "Yes" or "No" by the row's key. */
+  values: Map<string, string>;
+}
+
+const knobs = {
+  unset: 'tgleBtnDefault tglTranslate',
+  Yes: 'tglOn toggleBtnOnClk tglTranslate',
+  No: 'toggleButtonOff toggleBtnOnClk',
+};
+
+/** A row of text with a knob for "Yes" and "No", built into the given panel. A new record starts with "Yes". */
+export function yesNoRow(owner: YesNoOwner, text: string, key: string, panel: HTMLElement): HTMLElement {
+  const knob = h('span');
+  const button = h('button', { type: 'button', role: 'switch', class: 'tglHzPnl', 'aria-label': text }, knob);
+  const show = (value: string | undefined) => {
+    const known = value === 'Yes' || value === 'No' ? value : undefined;
+    knob.className = knobs[known ?? 'unset'];
+    if (known) panel.dataset.state = known === 'Yes' ? '0' : '1';
+    button.setAttribute('aria-checked', String(value !== 'No'));
+  };
+  if (!owner.editing) owner.values.set(key, 'Yes');
+  show(owner.editing ? owner.values.get(key) : undefined);
+  button.addEventListener('click', () => {
+    owner.values.set(key, owner.values.get(key) === 'No' ? 'Yes' : 'No');
+    show(owner.values.get(key));
+  });
+  toggleClasses(panel, 'outertglHzPnl', true);
+  panel.append(h('span', { class: 'togglePnlName', 'aria-hidden': 'true' }, text), button);
+  return panel;
+}
+
+export interface RatingSettings extends FieldSettings {
+  stars?: number;
+}
+
+/** Stars to tap or to slide over; left of the first one is no star at all. */
+export class RatingField extends InputField<HTMLInputElement, RatingSettings> {
+  constructor(settings: RatingSettings) {
+    const { stars = 5 } = settings;
+    super(h('input', { type: 'range', min: 0, max: stars, step: 1 }), settings, 'custom');
+    const { control } = this;
+    const strip = h('span', { class: 'starRating', style: `--stars:${stars}` });
+    control.replaceWith(strip);
+    strip.append(control);
+  }
+
+  protected override show(value: string): void {
+    this.control.value = value || '0';
+    this.element.style.setProperty('--rating', this.control.value);
+  }
+  protected override keep(): void {
+    this.show(this.control.value);
+    super.keep();
+  }
+}
+
+export interface IncrementerSettings extends FieldSettings {
+  /** How far a press goes; "1,000" is a thousand. */
+  integralQuantity?: string;
+}
+
+const stepOf = ({ integralQuantity = '' }: IncrementerSettings) =>
+  parseInt(integralQuantity.replaceAll(',', ''), 10) || 1;
+
+/** A small whole number between a minus and a plus. */
+export class NumberIncrementerBox extends InputField<HTMLInputElement, IncrementerSettings> {
+  constructor(settings: IncrementerSettings) {
+    super(h('input', { inputmode: 'numeric', maxlength: 3 }), settings, 'custom');
+    const { control } = this;
+    control.classList.add('numberInput');
+    if (settings.readOnly) return;
+    const button = (text: string, name: string, step: number) =>
+      h('button', { type: 'button', class: name, 'aria-label': name, onclick: () => this.move(step) }, text);
+    control.before(button('-', 'less', -stepOf(settings)));
+    control.after(button('+', 'more', stepOf(settings)));
+  }
+
+  private move(step: number): void {
+    this.enter(String(Math.max(0, this.quantity + step)));
+  }
+
+  /** A text that does not begin with a number counts as 0. */
+  get quantity(): number {
+    return parseInt(this.control.value, 10) || 0;
+  }
+
+  protected override read(): string {
+    return String(this.quantity);
+  }
+  protected override keep(): void {
+    const digits = this.control.value.replace(/\D/g, '');
+    if (digits !== this.control.value) this.control.value = digits;
+    super.keep();
+  }
+}

@@ -1,0 +1,71 @@
+import { buildQueryString, checkNull, messageOf, plainAlert } from '../../base/index.ts';
+import { readWeighingData, readWeighingSettings, type WeighingSettings } from '../../contract/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+import './inputs.css';
+import { askServer } from './server.ts';
+
+const pauseBetweenReadings = 1000;
+
+/** Shows what a weighing machine reads. */
+export class WeighingScale extends Widget {
+  /** The last reading: names and values, the weight first. */
+  data: ReadonlyMap<string, string> = new Map();
+  private readonly weight = h('output');
+  private reading = new AbortController();
+
+  constructor() {
+    super(h('div', { class: 'scanWeighing' }));
+    this.onDispose(() => this.reading.abort());
+  }
+
+  clear(): void {
+    this.reading.abort();
+    this.data = new Map();
+    this.element.replaceChildren();
+  }
+
+  /** Reads the machine of that code. True when the form may go on: with a weight, or without a machine. */
+  async readFromMachine(machineCode: string): Promise<boolean> {
+    this.clear();
+    const { signal } = (this.reading = new AbortController());
+    const code = checkNull(machineCode);
+    if (!code) return true;
+    try {
+      const told = await askServer('RIAWizardHandlerServlet', { ACTION: 'GET_WEIGH_METADATA', mc_code: code });
+      if (told === null || signal.aborted) return false;
+      const settings = readWeighingSettings(told);
+      this.element.replaceChildren(h('span', {}, settings.label), this.weight);
+      return await this.fetchWeighingData(settings, code, signal);
+    } catch (error) {
+      if (!signal.aborted) plainAlert(`readFromMachine RequestException : [${messageOf(error)}]`);
+      return false;
+    }
+  }
+
+  /** Asks until the machine has come to rest. */
+  private async fetchWeighingData(settings: WeighingSettings, code: string, signal: AbortSignal): Promise<boolean> {
+    const { dataUrl, separator } = settings;
+    const query = buildQueryString(Object.entries({ MC_CODE: code, RESPONSE_SEP: separator }));
+    const host = dataUrl.startsWith('/') ? getHostUrl() : '';
+    const address = `${host}${dataUrl}${dataUrl.includes('?') ? '&' : '?'}${query}`;
+    const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
+    for (;;) {
+      // The machine is no part of the suite: it gets no session.
+      const answer = await fetch(address, { method: 'POST', credentials: 'omit', headers, signal });
+      const text = await answer.text();
+      if (answer.status !== 200 || text.includes('TELNET_MESSAGE')) {
+        plainAlert(answer.status === 200 ? text.replaceAll('_', '') : 'Server is down!');
+        return false;
+      }
+      if (text) {
+        this.data = readWeighingData(text, separator);
+        this.weight.value = [...this.data.values()][0] ?? '';
+        return true;
+      }
+      this.weight.value = 'Weighing in Progress...';
+      await new Promise((resolve) => setTimeout(resolve, pauseBetweenReadings));
+      signal.throwIfAborted();
+    }
+  }
+}
