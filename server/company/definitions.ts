@@ -115,6 +115,8 @@ export interface SuiteObject {
   actions?: Partial<ActionInfoBean>[];
   links?: Partial<LinkActionInfoBean>[];
   messages?: Record<string, string>;
+  /** Shown with the object's own page after a save. */
+  successMessage?: string;
   /** Whether a user gets to see a record. */
   shows?(head: RowValues, user: User): boolean;
   /** Values that a new row begins with. */

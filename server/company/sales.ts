@@ -205,6 +205,7 @@ export const priceRevision: SuiteObject = {
   application: 'SFA',
   rights: { OMAR: '*' },
   prefix: 'PR-',
+  successMessage: 'The new prices hold from now on.',
   forms: [
     {
       title: 'Revision',

@@ -2,6 +2,7 @@ import { escapeXml, xmlElement } from '../../src/base/index.ts';
 import {
   errorAnswer,
   noSummary,
+  readTransaction,
   writeItemChangeFields,
   writeLayoutElement,
   writeObjectDetails,
@@ -35,7 +36,7 @@ export const ofObject =
   };
 
 function describe(object: SuiteObject, user: User): string {
-  const { name, title, forms, actions = [], links, messages, states } = object;
+  const { name, title, forms, actions = [], links, messages, states, successMessage } = object;
   return writeObjectDetails({
     object: {
       objName: name,
@@ -44,6 +45,7 @@ function describe(object: SuiteObject, user: User): string {
       keyFields: forms[0]!.key.join(','),
       displayMode: 'L',
       loadAtOpen: 'Y',
+      successMessage,
       ...states,
     },
     forms: forms.map((form, index) => ({
@@ -219,6 +221,13 @@ export const conversations: Conversation[] = [
     answer: ofObject((object, { suite, get }) => {
       const record = findRecord(suite.company, object.name, get('PK_VALUES').replace(/:$/, ''));
       return record && object.summary ? drawSummary(object, serverHand(record)) : noSummary;
+    }),
+  },
+  {
+    path: 'webqxt/jsp/',
+    answer: ({ get }) => ({
+      type: 'text/html',
+      body: `<h1>${escapeXml(readTransaction(get('responseString')).tranId)}</h1><p>is saved.</p>`,
     }),
   },
   // Scope data of an object; this company's objects need none.

@@ -3,7 +3,7 @@ import {
   errorAnswer,
   passwordDigest,
   writeApplications,
-  writeMinPasswordLength,
+  writePasswordReset,
   writeSignInAnswer,
   writeSites,
   writeVerifiedUser,
@@ -162,7 +162,8 @@ function verifyForgotten(call: Call): Reply {
   if (!user) return wrongCode;
   const sessionId = crypto.randomUUID();
   company.passwordResets.set(sessionId, user);
-  return { body: writeMinPasswordLength(minPasswordLength), sessionId };
+  const minLength = String(minPasswordLength);
+  return { body: writePasswordReset({ userCode: user.code, minLength }), sessionId };
 }
 
 function judgePassword(user: User, password: string): PasswordVerdict {

@@ -14,4 +14,3 @@ export * from './screens.ts';
 export * from './shortcuts.ts';
 export * from './texts.ts';
 export * from './xml.ts';
-export * from './xslt.ts';

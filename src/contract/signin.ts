@@ -89,10 +89,15 @@ export function readVerifiedUser(text: string): VerifiedUser | null {
   return answer && userId && digest ? { answer, userId, digest } : null;
 }
 
-/** `AuthenticateServlet?action=VERIFY_FORGOT_OTP`: this text for a wrong code, else the rule for the new password. */
+/**
+ * `AuthenticateServlet?action=VERIFY_FORGOT_OTP`: this text for a wrong code, else whose password may be set, whatever name
+ * he gave, and how long it must be.
+ */
 export const wrongCode = 'INVALID_OTP';
-export const writeMinPasswordLength = (length: number) =>
-  xmlElement('Root', {}, { xml: xmlElement('minPwdLen', {}, String(length)) });
+const passwordReset = textsOf({ userCode: 'USER_CODE', minLength: 'minPwdLen' });
+export type PasswordReset = ReturnType<typeof passwordReset.read>;
+export const writePasswordReset = (reset: PasswordReset) => xmlElement('Root', {}, { xml: passwordReset.write(reset) });
+export const readPasswordReset = (text: string) => passwordReset.read(parseXml(text));
 
 /** What `CHANGE_PASSWD` answers. */
 export type PasswordVerdict =

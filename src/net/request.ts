@@ -29,6 +29,13 @@ export class RequestStopped extends Error {
   }
 }
 
+/** Tells the user of a failure, after the words that say where. What stopped a request he knows already. */
+export function tellFailure(error: unknown, words = ''): void {
+  if (error instanceof RequestStopped) return;
+  plainAlert(words + messageOf(error));
+  writeLog((error instanceof Error && error.stack) || messageOf(error));
+}
+
 export interface OfflineRequest {
   method: Method;
   url: string;

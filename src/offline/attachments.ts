@@ -30,15 +30,23 @@ export function addCachingKeyToLocalStorage(cachingId: string | null, objName: s
   if (id) rawStore.updateList(attachmentsKey(dataKeyOf(objName)), (ids) => [...new Set([...ids, id])]);
 }
 
-/** Shows what the user waits for. */
-export async function whileSyncing<T>(text: string, work: () => Promise<T>): Promise<T> {
+const waits: string[] = [];
+
+function showWait(): void {
   const loading = VeltoLoadingPanel.getInstance('M');
-  loading.setMessage(text);
-  loading.showLoading(true);
+  loading.showLoading(waits.length > 0);
+  if (waits.length) loading.setMessage(waits.at(-1)!);
+}
+
+/** Shows what the user waits for, and then again what he waited for before. */
+export async function whileSyncing<T>(text: string, work: () => Promise<T>): Promise<T> {
+  waits.push(text);
+  showWait();
   try {
     return await work();
   } finally {
-    loading.showLoading(false);
+    waits.pop();
+    showWait();
   }
 }
 

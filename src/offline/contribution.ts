@@ -7,8 +7,7 @@ const load = () => import('./index.ts');
 /** The user's waiting work shows up, is sent if there is a network, and his data models are brought up to date. */
 async function beginSession(): Promise<void> {
   const offline = await load();
-  offline.offlineStates.clear();
-  await offline.tellAllKept();
+  await offline.tellPages();
   await offline.networkFoundAndSync(String(!offline.isOffline()));
   await offline.setUpDataModels();
 }
@@ -19,7 +18,10 @@ const logged = (work: Promise<unknown>) =>
 export function contribute(): void {
   exportToWindow({ getEncodedQr: encodeQrCode });
   registerOfflineRoad(async (request, send) => (await load()).offlineRoad(request, send));
-  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && logged(beginSession()));
+  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) =>
+    // Nobody goes on with what another user had open.
+    logged(signedIn ? beginSession() : load().then(({ offlineStates }) => offlineStates.clear())),
+  );
   // A native shell says the same through `networkConnected`.
   window.addEventListener('online', () => logged(load().then((offline) => offline.networkFoundAndSync('true'))));
 }

@@ -32,11 +32,11 @@ test.each(['MOBILE', 'BROWSER'])(
     state.callerInterface = callerInterface;
     suite.try('status500', { match: 'customer.json' });
     await offline.setUpDataModels();
-    expect(offline.getDownloadStatus()).toEqual({ done: 1, total: 2 });
+    expect(offline.getDownloadStatus()).toMatchObject({ done: 1, total: 2 });
     expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toBe('sales_order,visit');
     await offline.setUpDataModels();
     expect(downloads()).toEqual(['customer.json', 'item.json', 'customer.json']);
-    expect(offline.getDownloadStatus()).toEqual({ done: 2, total: 2 });
+    expect(offline.getDownloadStatus()).toMatchObject({ done: 2, total: 2 });
 
     suite.network = false;
     expect(rowsOf(await offline.getDataModelData('customer'))[0]).toMatchObject({ id: 'C1001' });

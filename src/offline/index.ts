@@ -5,7 +5,7 @@ export {
   type AttachmentUploader,
 } from './attachments.ts';
 export * from './data-models.ts';
-export { connectionPrefix, getOfflineKey, listKept, readKeptForms, tellAllKept, type KeptTransaction } from './kept.ts';
+export { connectionPrefix, getOfflineKey, listKept, readKeptForms, tellPages, type KeptTransaction } from './kept.ts';
 export * from './news.ts';
 export { registerObjectDetails, type ObjectDetails } from './object-details.ts';
 export * from './qr-code.ts';

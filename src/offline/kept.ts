@@ -85,7 +85,6 @@ export const getOfflineKey = (objName: string): string =>
 
 /** Web storage only tells others of what waits. It may be full, which takes nothing from the transactions. */
 export function tellWebStorage(tell: (store: typeof rawStore) => void): void {
-  if (1 > 0) return;
   try {
     tell(rawStore);
   } catch (error) {
@@ -108,37 +107,40 @@ export async function nextKept(after: number): Promise<[KeptTransaction, FormTex
   return kept ? [kept, (await transaction.objectStore('forms').get(kept.offlineId)) ?? new Map()] : null;
 }
 
+let saves = 0;
+
+/** Reads the next one while the server works on this one; again, when something was saved meanwhile. */
+export function readAhead({ place }: KeptTransaction): () => ReturnType<typeof nextKept> {
+  const seen = saves;
+  const ahead = nextKept(place);
+  // A run that stops does not ask for it.
+  ahead.catch(() => {});
+  return () => (seen === saves ? ahead : nextKept(place));
+}
+
 export async function readKeptForms({ offlineId }: KeptTransaction): Promise<FormTexts> {
   return (await (await database()).get('forms', offlineId)) ?? new Map();
 }
 
-// Component bundle and page scripts count what waits and what failed by these two lists.
-const waitingList = 'offlineDataIDList';
-const failedList = 'offlineDataIDResultList';
-const failedKey = ({ dataKey }: KeptTransaction) => `${dataKey}_result`;
-
-/** Puts an entry into a list of web storage or takes it out. An object's own list has semicolons. */
-function tellList(list: string, entry: string, listed: boolean, separator = ', '): void {
+/** Component bundle and page scripts count what waits, and what the server refused, by two lists in web storage. */
+export async function tellPages(): Promise<void> {
+  const kept = await listKept();
+  const failed = kept.filter(({ failure }) => failure);
   tellWebStorage((store) => {
-    const before = store.get(list);
-    const entries = before.split(separator.trim()).map((other) => other.trim());
-    const others = entries.filter((other) => other && other !== entry);
-    const after = [...others, ...(listed ? [entry] : [])].join(separator);
-    if (after !== before) store.set(list, after);
+    store.set('offlineDataIDList', kept.map(({ fileId }) => fileId).join(', '));
+    store.set('offlineDataIDResultList', failed.map(({ dataKey }) => `${dataKey}_result`).join(', '));
   });
 }
 
-function tellOf(kept: KeptTransaction, waits: boolean): void {
-  tellList(waitingList, kept.fileId, waits);
-  tellList(getOfflineKey(kept.objName), kept.fileId, waits, ';');
-  tellList(failedList, failedKey(kept), waits && kept.failure !== '');
-}
+let telling = 0;
 
-/** Writes the lists anew, for a user who signs in. */
-export async function tellAllKept(): Promise<void> {
-  const kept = await listKept();
-  tellWebStorage((store) => [waitingList, failedList].forEach(store.remove));
-  for (const transaction of kept) tellOf(transaction, true);
+/** Pages hear of all changes of a moment at once. */
+function tell(news: 'kept' | 'gone', kept: KeptTransaction): void {
+  telling ||= window.setTimeout(() => {
+    telling = 0;
+    tellPages().catch((error) => writeTraceLog(messageOf(error)));
+  }, 100);
+  offlineNews.emit(news, kept);
 }
 
 type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'version' | 'failure'>;
@@ -146,6 +148,7 @@ type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'version' | 'failure'>;
 /** A transaction that was kept before takes its own place. */
 export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
   const userId = currentUser();
+  saves++;
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite', { durability: 'strict' });
   const store = transaction.objectStore('kept');
   const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
@@ -157,9 +160,7 @@ export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Pro
     transaction.done,
   ]);
   const kept = { ...entry, place };
-  if (before) tellOf(before, false);
-  tellOf(kept, true);
-  offlineNews.emit('kept', kept);
+  tell('kept', kept);
   return kept;
 }
 
@@ -170,20 +171,20 @@ export async function noteFailure(kept: KeptTransaction, failure: string): Promi
   const isSame = (await transaction.store.get(kept.place))?.version === kept.version;
   if (isSame) await transaction.store.put(refused);
   await transaction.done;
-  if (!isSame) return;
-  tellOf(refused, true);
-  offlineNews.emit('kept', refused);
+  if (isSame) tell('kept', refused);
 }
 
-/** Takes a transaction off the device, unless it was saved again since it was read. */
-export async function drop(kept: KeptTransaction): Promise<boolean> {
+/** Takes transactions off the device, but for those that were saved again since they were read. Gives what is gone. */
+export async function drop(...leaving: KeptTransaction[]): Promise<KeptTransaction[]> {
+  if (!leaving.length) return [];
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite');
-  const store = transaction.objectStore('kept');
-  const isSame = (await store.get(kept.place))?.version === kept.version;
-  if (isSame) await Promise.all([store.delete(kept.place), transaction.objectStore('forms').delete(kept.offlineId)]);
-  await transaction.done;
-  if (!isSame) return false;
-  tellOf(kept, false);
-  offlineNews.emit('gone', kept);
-  return true;
+  const [store, forms] = [transaction.objectStore('kept'), transaction.objectStore('forms')];
+  const current = await Promise.all(leaving.map(({ place }) => store.get(place)));
+  const gone = leaving.filter(({ version }, index) => current[index]?.version === version);
+  await Promise.all([
+    ...gone.flatMap(({ place, offlineId }) => [store.delete(place), forms.delete(offlineId)]),
+    transaction.done,
+  ]);
+  for (const kept of gone) tell('gone', kept);
+  return gone;
 }

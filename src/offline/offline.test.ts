@@ -101,22 +101,18 @@ describe('a kept transaction', () => {
     state.editorIds.set('sales_order', kept.dataKey.slice('sales_order'.length));
     editor.setForm('1', orderXml('trip 1b')[0]!);
     await offline.writeOfflineDataToFile(editor, 'Sales Orders', '02-02-2026');
-    expect(rawStore.get('offlineDataIDList').split(', ')).toHaveLength(2);
+    expect(await waiting()).toHaveLength(2);
     await offline.sync();
     expect(arrived()).toEqual(['trip 1b', 'trip 2']);
   });
 
-  test('is told to pages that count what waits, by whole ids', async () => {
-    const [one, other] = [await saveOrder('trip 1', 'none'), await saveOrder('trip 2')].map(({ kept }) => kept);
-    expect(rawStore.get('offlineDataIDList')).toBe(`${one!.fileId}, ${other!.fileId}`);
+  test('is told to pages that count what waits and what was refused', async () => {
+    const [one, other] = [(await saveOrder('trip 1', 'none')).kept, (await saveOrder('trip 2')).kept];
     await ending(offline.sync());
-    expect(rawStore.get('offlineDataIDResultList')).toBe(`${one!.dataKey}_result`);
-    localStorage.clear();
-    await offline.tellAllKept();
-    expect(rawStore.get('offlineDataIDList')).toBe(`${one!.fileId}, ${other!.fileId}`);
-    await offline.performOfflineDelete(one!);
-    expect(rawStore.get('offlineDataIDList')).toBe(other!.fileId);
-    expect(rawStore.get('offlineDataIDResultList')).toBe('');
+    const lists = () => ['offlineDataIDList', 'offlineDataIDResultList'].map(rawStore.get);
+    await vi.waitFor(() => expect(lists()).toEqual([`${one.fileId}, ${other.fileId}`, `${one.dataKey}_result`]));
+    await offline.performOfflineDelete(one);
+    await vi.waitFor(() => expect(lists()).toEqual([other.fileId, '']));
   });
 });
 

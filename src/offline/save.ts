@@ -1,12 +1,12 @@
 import {
   checkNull,
   debugLog,
+  DynamicHashMap,
   formatDate,
   messageOf,
   parseDate,
   plainAlert,
   VeltoConstants,
-  DynamicHashMap,
 } from '../base/index.ts';
 import { rawStore } from '../storage/index.ts';
 import { cachedAttachments } from './attachments.ts';
@@ -42,8 +42,8 @@ export async function writeOfflineDataToFile(
   const localId = localIdOf(state, givenId);
   const fileId = `${objName}@${localId}~SEP~${dataKey}`;
   const attachments = cachedAttachments(dataKey);
-  const kept = await keep({ objName, dataKey, localId, fileId, attachments, offlineId }, forms, isKept);
   state.isKept = true;
+  const kept = await keep({ objName, dataKey, localId, fileId, attachments, offlineId }, forms, isKept);
   syncTodaysDashboard(objName, forms, 'A');
   updateCacheOfflineIds(objName, title);
   return kept;

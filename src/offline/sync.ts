@@ -6,7 +6,6 @@ import {
   messageOf,
   VeltoConstants,
   VeltoGlobal,
-  writeTraceLog,
 } from '../base/index.ts';
 import { readSyncVerdict, writeSentTransaction } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
@@ -18,6 +17,7 @@ import {
   listKept,
   nextKept,
   noteFailure,
+  readAhead,
   readKeptForms,
   tellWebStorage,
   type KeptTransaction,
@@ -62,12 +62,14 @@ async function sendAttachments(kept: KeptTransaction): Promise<void> {
   offlineNews.emit('progress', 'Syncing attachment...');
   try {
     const arrived = await syncAttachment(attachmentsKey(kept.dataKey), { offerLater: true, more: kept.attachments });
-    if (!arrived) throw new SyncStopped('unanswered', 'The attachments are sent later.');
+    if (arrived) return;
   } catch (error) {
-    if (error instanceof SyncStopped || error instanceof RequestStopped) throw error;
-    await noteFailure(kept, messageOf(error));
-    throw new SyncStopped('refused', messageOf(error));
+    if (!(error instanceof RequestStopped)) {
+      await noteFailure(kept, messageOf(error));
+      throw new SyncStopped('refused', messageOf(error));
+    }
   }
+  throw new SyncStopped('unanswered', 'The attachments are sent later.');
 }
 
 let lastAnswer = '';
@@ -77,13 +79,13 @@ export const getLastSyncAnswer = (): string => lastAnswer;
 /** Resolves when the server has everything of a transaction, so that it may leave the device. */
 async function send(kept: KeptTransaction, forms: FormTexts, editorKey: string | undefined): Promise<void> {
   const xml = joinForms(forms);
-  const answer = await whileSyncing('Synchronising data', () => exchange(kept, xml));
+  const answer = await exchange(kept, xml);
   const verdict = readSyncVerdict(answer.status, answer.text, kept.offlineId);
   if (!verdict) throw new SyncStopped('unanswered', `The answer has status ${answer.status} and says nothing of it.`);
   if ('refusal' in verdict) {
     // The editor that has just saved it shows what is wrong, and saves it again.
     if (kept.dataKey !== editorKey) await noteFailure(kept, verdict.refusal);
-    else if (await drop(kept)) syncTodaysDashboard(kept.objName, forms, 'D');
+    else if ((await drop(kept)).length) syncTodaysDashboard(kept.objName, forms, 'D');
     throw new SyncStopped('refused', verdict.refusal, answer.text);
   }
   lastAnswer = answer.text.trim();
@@ -92,25 +94,34 @@ async function send(kept: KeptTransaction, forms: FormTexts, editorKey: string |
 }
 
 async function run(editorKey: string | undefined): Promise<string> {
-  const state = VeltoGlobal.getInstance();
-  state.setSyncRunning(true);
+  const taken: KeptTransaction[] = [];
   let processed = 0;
-  let leaving = Promise.resolve();
   try {
     // Read one by one: what is saved meanwhile is sent too, and what another user saved is not.
-    for (let next = await nextKept(0); next; processed++) {
+    let next = await nextKept(0);
+    while (next) {
       const [kept, forms] = next;
+      const readNext = readAhead(kept);
       await send(kept, forms, editorKey);
-      next = await nextKept(kept.place);
-      await leaving;
-      // While the next one is on its way. One that stays is sent again, which the server knows.
-      leaving = drop(kept).then(() => {}, writeTraceLog);
+      taken.push(kept);
+      // Those that a killed page leaves behind are sent again, which the server knows.
+      if (++processed % 20 === 0) await drop(...taken.splice(0));
+      next = await readNext();
     }
-    if (processed) offlineNews.emit('progress', 'Syncing data complete');
-    else await syncAttachment('ATTACH_CACHING_IDS');
-    return `Total processed : [${processed}]`;
   } finally {
-    await leaving;
+    await drop(...taken);
+  }
+  if (processed) offlineNews.emit('progress', 'Syncing data complete');
+  else await syncAttachment('ATTACH_CACHING_IDS');
+  return `Total processed : [${processed}]`;
+}
+
+async function runVisibly(editorKey: string | undefined): Promise<string> {
+  const state = VeltoGlobal.getInstance();
+  state.setSyncRunning(true);
+  try {
+    return await whileSyncing('Synchronising data', () => run(editorKey));
+  } finally {
     state.setSyncRunning(false);
   }
 }
@@ -123,7 +134,7 @@ let lastRun: Promise<unknown> = Promise.resolve();
  */
 export function sync(editorObject?: string): Promise<string> {
   const editorKey = editorObject && dataKeyOf(editorObject);
-  const begun = lastRun.then(() => run(editorKey));
+  const begun = lastRun.then(() => runVisibly(editorKey));
   lastRun = begun.catch(() => {});
   return begun;
 }
@@ -149,7 +160,7 @@ export async function networkFoundAndSync(isNetwork: string): Promise<void> {
 async function remove(kept: KeptTransaction): Promise<boolean> {
   const forms = await readKeptForms(kept);
   // What a run has just sent may be on the server already.
-  if (VeltoGlobal.getInstance().isSyncRunning() || !(await drop(kept))) return false;
+  if (VeltoGlobal.getInstance().isSyncRunning() || !(await drop(kept)).length) return false;
   tellWebStorage((store) => store.remove(attachmentsKey(kept.dataKey)));
   syncTodaysDashboard(kept.objName, forms, 'D');
   return true;

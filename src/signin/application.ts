@@ -1,4 +1,4 @@
-import { checkNull, screenRegistry, VeltoConstants, whileBusy, type AppScreen } from '../base/index.ts';
+import { checkNull, VeltoConstants, VeltoGlobal, whileBusy, type AppScreen } from '../base/index.ts';
 import {
   readApplications,
   readSignInAnswer,
@@ -12,7 +12,7 @@ import { refusalOf } from './evaluation.ts';
 import { keepAnswer } from './kept-answers.ts';
 import { ask, orElse, requestServer } from './requests.ts';
 import { isHostedLogin, signInSession, SignInRefused, type SignInScreen } from './session.ts';
-import { openStartScreen, proceedAfterAuthentication } from './start-panel.ts';
+import { beginSession, openStartScreen, proceedAfterAuthentication } from './start-panel.ts';
 
 /** What an accepted user works in: one of his applications, at one of his sites. A stored connection knows both. */
 export async function chooseWork(screen: SignInScreen): Promise<void> {
@@ -26,9 +26,16 @@ export async function chooseWork(screen: SignInScreen): Promise<void> {
 
 /** The user of a running session goes over to another of his applications; the site stays. Gives the dashboard. */
 export async function changeApplication(application: ApplicationEntry): Promise<AppScreen> {
-  await processUserData(application, false);
+  const { conApplNm, applicationGroup, applicationDescription } = VeltoConstants;
+  try {
+    await processUserData(application, false);
+  } catch (error) {
+    Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
+    throw error;
+  }
   await storeConnection(signInSession.connection, signInSession.user?.buildNo ?? '');
-  return screenRegistry.get('M_Dashboard') ?? openStartScreen('dashboard', signInSession.connection.curAppDesc);
+  await beginSession();
+  return openStartScreen('dashboard', VeltoGlobal.getInstance().homeTitle);
 }
 
 const askAuthentication = (parameters: Record<string, string>) => ask('WebQXTAuthenticateServlet', parameters);

@@ -10,6 +10,11 @@ import { ConnectionLock, type ConnectionScreen } from './unlock.ts';
 export class VeltoApplicationsPanel extends StepScreen implements ConnectionScreen {
   isListWanted = false;
   private readonly list = h('div', { class: 'connections' });
+  private readonly addNew = h(
+    'button',
+    { class: 'connections-add addIcon icon-add', title: 'Add New', onclick: () => this.openLogin('New') },
+    'Add New',
+  );
   private connections: StoredConnectionRecord[] = [];
   /** Opens by itself as soon as the screen shows. */
   private first: StoredConnectionRecord | undefined;
@@ -19,16 +24,20 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
     startKey = '',
   ) {
     super(listTitle, startKey);
-    const addNew = () => this.openLogin('New');
-    this.setHeader(h('button', { class: 'addIcon icon-add', title: 'Add New', onclick: addNew }, 'Add New'));
+    this.setHeader(this.addNew);
   }
 
   async generateAppPanel(keys: string[]): Promise<void> {
     this.connections = await readConnections(keys.filter((key) => key.startsWith('h:')));
     const [one, another] = this.connections;
-    if (!one)
-      this.list.append(h('p', { class: 'errlabel' }, 'No connections available! Please create new connection..'));
-    this.list.append(...this.connections.map((connection) => this.createTile(connection)));
+    const rows = one
+      ? this.connections.map((connection) => this.createTile(connection))
+      : [h('p', { class: 'errlabel' }, 'No connections available! Please create new connection..')];
+    this.list.append(h('div', {}, ...rows));
+    if (one && VeltoGlobal.getInstance().deviceType === 'Tablet') {
+      const src = `${one.currhostUrl}/tarvex/images/ClientLogo.png`;
+      this.list.append(imageOr(Resources.appLogo.uri, { class: 'sign-in-logo', src }));
+    }
 
     const isFirstList = VeltoConstants.connectionLists++ === 0;
     if (isFirstList || !another || VeltoGlobal.getInstance().openedFromNotification) {
@@ -40,17 +49,20 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
 
   private createTile(connection: StoredConnectionRecord): HTMLElement {
     const { selectedAppName, curDescrLable, curAppDesc, currhostUrl } = connection;
-    const image = imageOr(Resources.appLogo.uri, {
+    const image = h('img', {
       class: 'appsImg',
       src: `${currhostUrl}/tarvex/images/${encodeURIComponent(selectedAppName.trim())}.png`,
+      alt: '',
+      onerror: () => image.replaceWith(h('span', { class: 'veltoConnImg' })),
     });
-    const name = curAppDesc.includes('No description available') ? selectedAppName : '';
+    // Where there is none, the text holds the application's name instead.
+    const description = curAppDesc.includes('No description available') ? curAppDesc : `(${curAppDesc})`;
     return h(
       'button',
       { class: 'appPanelLabel', onclick: () => this.CommandExceute(connection) },
       h('span', { class: 'feedImgCntr' }, image),
       h('span', { class: 'descriptionLbl', id: `VeltoApplication_${curDescrLable}` }, curDescrLable),
-      h('span', { class: 'applicationDescLabel' }, `${name}(${curAppDesc})`),
+      h('span', { class: 'applicationDescLabel' }, description),
     );
   }
 
@@ -68,12 +80,13 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
 
   showList(): void {
     this.isListWanted = true;
-    super.showStep(this.listTitle, this.list, null);
+    this.showStep(this.listTitle, this.list, null);
   }
 
   /** A step takes the whole screen, also from a popup. */
   override showStep(title: string, content: WidgetLike, footer: WidgetLike | null): void {
     DialogPopup.hideAll();
+    this.addNew.hidden = content !== this.list;
     super.showStep(title, content, footer);
   }
 

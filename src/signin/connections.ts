@@ -86,6 +86,8 @@ export const titleOf = ({ curAppDesc, selectedAppName }: StoredConnectionRecord)
 export async function enterConnection(record: StoredConnectionRecord): Promise<void> {
   const state = VeltoGlobal.getInstance();
   VeltoConstants.hostUrl = record.currhostUrl;
+  // Another application's group is looked up when it is shown.
+  if (VeltoConstants.conApplNm !== record.selectedAppName) VeltoConstants.applicationGroup = '';
   VeltoConstants.conApplNm = record.selectedAppName;
   VeltoConstants.applicationDescription = record.curAppDesc;
   VeltoConstants.profileId = record.selectedSiteProfileId;

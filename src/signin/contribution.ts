@@ -1,9 +1,15 @@
-import { defineScreen } from '../base/index.ts';
+import { defineScreen, exportToWindow, VeltoGlobal } from '../base/index.ts';
+import { registerUserInfo } from '../widgets/index.ts';
+import { changeProfilePicOfPosts, initVeltoUserInfo, showUserImage } from './user-image.ts';
 
 export function contribute(): void {
   defineScreen('login', () => import('./index.ts').then(({ openLogin }) => openLogin));
   defineScreen('connections', () => import('./applications-panel.ts').then(({ openConnections }) => openConnections));
+  defineScreen('oneTimePassword', () => import('./otp-login.ts').then(({ openOTPLogin }) => openOTPLogin));
   defineScreen('changeApplication', () =>
     import('./application.ts').then(({ changeApplication }) => changeApplication),
   );
+  registerUserInfo(() => [initVeltoUserInfo(), null]);
+  exportToWindow({ changeProfilePicOfPosts });
+  VeltoGlobal.getInstance().events.on('signedIn', () => void showUserImage());
 }

@@ -1,4 +1,4 @@
-import { isScreenDefined, messageOf } from '../base/index.ts';
+import { messageOf } from '../base/index.ts';
 import { h, Widget } from '../kit/index.ts';
 import { RequestStopped } from '../net/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
@@ -69,7 +69,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     if (!isHostedLogin()) element.append(h('div', { class: 'sign-in-server' }, protocol.element, server.element));
     element.append(message, button);
     const forgotten = async () => (await import('./forgot-password.ts')).startForgotPassword(this.entry);
-    if (isScreenDefined('forgotPassword')) this.addWay('Forgot Password ?', forgotten);
+    this.addWay('Forgot Password ?', forgotten);
     for (const [text, go] of Object.entries(options.otherWays)) this.addWay(text, go);
     this.listen(element, 'keydown', (event) => this.goOn(event));
     this.listen(user.control, 'blur', () => {

@@ -5,6 +5,7 @@ import { createCustomPopup, showRecommendedMessagePanel } from './app-updates.ts
 import { askInPopup } from './question-popup.ts';
 import { ask, authenticate, registerDevice } from './requests.ts';
 import { SignInRefused } from './session.ts';
+import { createCodeBox } from './sms.ts';
 
 export interface Accepted {
   answer: SignInAnswer;
@@ -63,15 +64,7 @@ async function askForApproval({ deviceDetails }: SignInAnswer): Promise<never> {
 
 /** The answer to the right code. */
 async function verifyDevice(): Promise<string> {
-  const code = h('input', {
-    id: 'otpTxtBox',
-    class: 'otpTextBox',
-    inputmode: 'numeric',
-    autocomplete: 'one-time-code',
-    enterkeyhint: 'go',
-    placeholder: 'Enter verification code',
-    'aria-label': 'Verification code',
-  });
+  const code = createCodeBox();
   const active = h('input', { type: 'checkbox', checked: true });
   const answer = await askInPopup({
     content: [

@@ -1,8 +1,15 @@
-import { openScreen, VeltoConstants } from '../base/index.ts';
+import { buildQueryString, VeltoConstants } from '../base/index.ts';
+import { readPasswordReset, wrongCode, type PasswordReset } from '../contract/index.ts';
+import { h } from '../kit/index.ts';
 import { isNetworkPoor } from '../net/index.ts';
+import { askNewPassword } from './change-password.ts';
 import { storeForAll } from './connections.ts';
 import type { SignInEntry } from './credential-form.ts';
+import { isResetValid } from './password-rules.ts';
+import { askInPopup } from './question-popup.ts';
+import { send } from './requests.ts';
 import { SignInRefused } from './session.ts';
+import { createCodeBox, readOtpSMS } from './sms.ts';
 
 /** What the sign-in form needs before a new password can be asked for. */
 export async function startForgotPassword({ userId, hostUrl }: SignInEntry): Promise<void> {
@@ -11,5 +18,54 @@ export async function startForgotPassword({ userId, hostUrl }: SignInEntry): Pro
   if (await isNetworkPoor()) throw new SignInRefused('Poor Network');
   VeltoConstants.hostUrl = VeltoConstants.loginHostUrl = hostUrl;
   await storeForAll('hostUrl', hostUrl);
-  await openScreen('forgotPassword', userId);
+  await new VeltoForgotPassword(userId).start();
+}
+
+/** Gives a user who proves himself by a code another password. */
+class VeltoForgotPassword {
+  constructor(private readonly userId: string) {}
+
+  async start(): Promise<void> {
+    const message = readOtpSMS();
+    await this.requestCode();
+    const reset = await this.drawEnterOTPScreen(message);
+    if (!reset) return;
+    const minLength = Number.parseInt(reset.minLength, 10) || 0;
+    await askNewPassword({
+      userId: reset.userCode || this.userId,
+      asksOld: false,
+      isValid: (typed) => isResetValid(typed, minLength),
+    });
+  }
+
+  private async requestCode(): Promise<void> {
+    const { applicationHashCode } = VeltoConstants;
+    const data = {
+      action: 'FORGOTPASSWORD',
+      USER: this.userId,
+      EDITOR: 'MOBILE',
+      ...(applicationHashCode && { APP_HASH: applicationHashCode }),
+    };
+    const query = buildQueryString(Object.entries(data));
+    await send('POST', `AuthenticateServlet?${query}`, query);
+  }
+
+  private drawEnterOTPScreen(message: Promise<string>): Promise<PasswordReset | null> {
+    const code = createCodeBox(message);
+    code.required = true;
+    return askInPopup({
+      content: [h('p', { class: 'otpHeading' }, 'Verification code sent on your registered Mobile no/ Mail Id'), code],
+      cancel: 'Cancel',
+      accept: 'Verify',
+      onAccept: () => this.verify(code),
+    });
+  }
+
+  private async verify(code: HTMLInputElement): Promise<PasswordReset> {
+    const data = { action: 'VERIFY_FORGOT_OTP', USER: this.userId, OTP: code.value.trim() };
+    const answer = await send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
+    if (answer.trim().toUpperCase() !== wrongCode) return readPasswordReset(answer);
+    code.select();
+    throw new Error('You have entered wrong OTP');
+  }
 }

@@ -34,10 +34,10 @@ async function remove(key: string): Promise<void> {
   await VeltoStorage.removeItem(key);
 }
 
-/** Keys of the answers that passwords of the user open. */
+/** Keys of the answers that passwords of the user open, in whatever letter case he has typed his name. */
 async function keysOf(userId: string): Promise<string[]> {
-  const start = `${userPart(userId)}&PASSWORD=`;
-  return (await VeltoStorage.getKeys()).filter((key) => key.startsWith(start));
+  const start = `${userPart(userId)}&PASSWORD=`.toLowerCase();
+  return (await VeltoStorage.getKeys()).filter((key) => key.toLowerCase().startsWith(start));
 }
 
 /** Keeps the answer of an online sign-in; what earlier passwords of the user opened is gone. */

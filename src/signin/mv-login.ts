@@ -27,7 +27,7 @@ export class MVLogin extends StepScreen {
   async open(): Promise<AppScreen> {
     const storesConnections = isTrue(VeltoConstants.userConnections) && isPersistent();
     if (storesConnections && !this.purpose) {
-      const byCode = openOneTimePassword();
+      const byCode = openOneTimePassword(this.startKey);
       if (byCode) return byCode;
       if (VeltoStorage.getItemSync('userName')) return this.proceedToAppPanel();
     }

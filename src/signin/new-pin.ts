@@ -3,7 +3,7 @@ import { passwordDigest } from '../contract/index.ts';
 import { h, VeltoAlertBox, VeltoPopupPanel, Widget } from '../kit/index.ts';
 import { keepPassword, readForAll, storeForAll } from './connections.ts';
 import { isPin, PinRow, pinKey } from './pin.ts';
-import { isHostedLogin, signInSession, type SignInScreen } from './session.ts';
+import { signInSession, type SignInScreen } from './session.ts';
 import { askOnScreen } from './steps.ts';
 
 /** What is said of a confirmation that is no good, by what the PIN is set for. */
@@ -43,7 +43,6 @@ class NewPinForm extends Widget<HTMLFormElement> {
     const fresh = this.addStep('Enter PIN', '', (pin) => (current && isPin(pin, current) ? 'PIN Already Used.' : ''));
     this.addStep('Confirm PIN', incomplete, (pin) => (pin === fresh.value ? '' : different));
     this.element.append(this.message);
-    this.reset();
     submit.setAttribute('form', this.element.id);
     this.listen(this.element, 'submit', (event) => {
       event.preventDefault();
@@ -54,6 +53,7 @@ class NewPinForm extends Widget<HTMLFormElement> {
   private addStep(label: string, incomplete: string, complaintOf: Step['complaintOf']): PinRow {
     const at = this.steps.length;
     const row = new PinRow(label, () => void this.judge(at));
+    row.enabled = at === 0;
     this.steps.push({ row, incomplete, complaintOf });
     this.element.append(row.element);
     return row;
@@ -152,7 +152,7 @@ export async function openPinPopup(mode: string, width: number): Promise<void> {
     purpose: changes ? 'change' : 'first',
     current: changes ? ((await readForAll(pinKey(userId))) ?? '') : '',
     // A PIN is of use only where the device has the password that it stands for.
-    onSaved: () => isHostedLogin() || keepPassword(signInSession.connection),
+    onSaved: () => keepPassword(signInSession.connection),
   });
   const { clientWidth, clientHeight } = document.documentElement;
   const isTallPhone = equalsIgnoreCase(navigator.platform, 'iPhone') && clientHeight > 800 && clientWidth > 370;

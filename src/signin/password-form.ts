@@ -6,7 +6,7 @@ import { CredentialForm, type FormOptions } from './credential-form.ts';
 import type { SignInRefused } from './session.ts';
 import { imageOr } from './step-screen.ts';
 
-/** Whose connection it is. */
+/** Whose connection it is, and to what. */
 export function ownerOf(connection: StoredConnectionRecord): HTMLElement {
   const { curUser, curUserName, currhostUrl } = connection;
   const { deviceOS, deviceType } = VeltoGlobal.getInstance();
@@ -15,13 +15,7 @@ export function ownerOf(connection: StoredConnectionRecord): HTMLElement {
     src: `${currhostUrl}/tarvex/resource/images/users/${encodeURIComponent(curUser)}.png`,
   });
   const name = h('strong', { class: 'userNameLabel' }, curUserName || curUser);
-  return h(
-    'div',
-    { class: 'connection-owner' },
-    photo,
-    name,
-    h('span', { class: 'userHtmlData' }, titleOf(connection)),
-  );
+  return h('div', { class: 'connection-owner' }, photo, name, h('span', {}, titleOf(connection)));
 }
 
 /** Asks for the password of a stored connection; its user and server stand already. */
@@ -31,7 +25,6 @@ export class PasswordForm extends CredentialForm {
     this.password.label = `Enter the password for ${connection.curUser}`;
     // They stay in the form: password managers look for the user's name.
     for (const part of [this.user.element, this.server.element.parentElement]) part?.setAttribute('hidden', '');
-    this.element.prepend(ownerOf(connection));
   }
 
   override fail(message: string, field?: SignInRefused['field']): void {

@@ -6,7 +6,15 @@ import { h, Widget } from '../kit/index.ts';
 export const pinKey = (userId: string): string => `iPin_${userId}`;
 export const isPin = (pin: string, digest: string): boolean => equalsIgnoreCase(passwordDigest(pin), digest);
 
-/** Four boxes of one digit each. A box that holds its digit hides it. */
+const pinBoxes = {
+  count: 4,
+  style: 'pinTextstylecss loginTextcss',
+  autocomplete: 'off',
+  /** A box that holds its digit hides it. */
+  isSecret: true,
+};
+
+/** Boxes of one digit each: for a PIN, unless others are wanted. */
 export class PinRow extends Widget<HTMLFieldSetElement> {
   private readonly boxes: HTMLInputElement[];
 
@@ -14,15 +22,17 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
     label: string,
     /** Runs when no box behind the one just filled is empty. */
     private readonly onEnd: () => void,
+    private readonly look = pinBoxes,
   ) {
     super(h('fieldset', { class: 'pin-row' }, h('legend', {}, label)));
-    this.boxes = [1, 2, 3, 4].map((place) =>
+    const { count, style, autocomplete } = look;
+    this.boxes = Array.from({ length: count }, (_, index) =>
       h('input', {
         type: 'number',
-        class: 'pinTextstylecss loginTextcss',
+        class: style,
         inputmode: 'numeric',
-        autocomplete: 'off',
-        'aria-label': `Digit ${place}`,
+        autocomplete,
+        'aria-label': `Digit ${index + 1}`,
       }),
     );
     this.element.append(...this.boxes);
@@ -38,6 +48,9 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
   get value(): string {
     return this.boxes.map((box) => box.value).join('');
   }
+  set value(digits: string) {
+    this.boxes.forEach((box, index) => (box.value = digits.charAt(index)));
+  }
   get isComplete(): boolean {
     return this.value.length === this.boxes.length;
   }
@@ -48,8 +61,11 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
   /** Keeps the digit that was typed last and goes on to the next empty box. */
   private take(index: number): void {
     const box = this.boxes[index]!;
-    box.value = box.value.replace(/\D/g, '').slice(-1);
-    box.type = box.value ? 'password' : 'number';
+    const digits = box.value.replace(/\D/g, '');
+    // Pasted, or filled in by the phone.
+    if (digits.length >= this.boxes.length) this.value = digits;
+    else box.value = digits.slice(-1);
+    if (this.look.isSecret) for (const one of this.boxes) one.type = one.value ? 'password' : 'number';
     if (!box.value) return;
     const next = this.boxes.slice(index + 1).find(({ value }) => !value);
     if (next) next.focus();

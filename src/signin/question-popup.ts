@@ -3,6 +3,10 @@ import { DialogPopup, h } from '../kit/index.ts';
 import { RequestStopped } from '../net/index.ts';
 
 interface Question<T> {
+  /** Further style of the popup. */
+  style?: string;
+  /** A click anywhere else cancels. */
+  autoHide?: boolean;
   content: (Node | string)[];
   cancel: string;
   accept: string;
@@ -11,8 +15,9 @@ interface Question<T> {
 }
 
 /** Asks something that needs more than yes or no. Null when the user cancels. */
-export function askInPopup<T>({ content, cancel, accept, onAccept }: Question<T>): Promise<T | null> {
-  const popup = new DialogPopup({ style: 'poupPanel enterOTPPanel', glass: 'bgGlass' }, false);
+export function askInPopup<T>(question: Question<T>): Promise<T | null> {
+  const { style = '', autoHide = false, content, cancel, accept, onAccept } = question;
+  const popup = new DialogPopup({ style: `poupPanel enterOTPPanel ${style}`, glass: 'bgGlass' }, autoHide);
   const error = h('p', { class: 'errlabel', role: 'alert' });
   const cancelButton = h('button', { type: 'button', class: 'cancelOTP', onclick: () => popup.hide() }, cancel);
   const acceptButton = h('button', { id: 'verifyOTP', class: 'doneOTP' }, accept);

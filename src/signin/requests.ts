@@ -1,9 +1,27 @@
-import { buildQueryString, getDeviceType, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import {
+  buildQueryString,
+  checkNull,
+  debugLog,
+  getDeviceType,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+} from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { RequestStopped, VeltoRequestBuilder } from '../net/index.ts';
 import { isHostedLogin, signInSession } from './session.ts';
 
 type Parameters = Record<string, string>;
+
+/** The empty text where the phone keeps it to itself. */
+async function getIMEINumber(): Promise<string> {
+  try {
+    return checkNull((await nativeShell.exec<{ imei: unknown }>('DeviceDetails', 'getDeviceIMEI')).imei);
+  } catch (error) {
+    debugLog(`getIMEINumber: ${messageOf(error)}`);
+    return '';
+  }
+}
 
 /** How the device presents itself to the server. */
 export async function deviceParameters(active = true): Promise<Parameters> {
@@ -16,17 +34,19 @@ export async function deviceParameters(active = true): Promise<Parameters> {
     DEVICEOS: platform,
   };
   if (isHostedLogin()) return device;
-  const { batteryStatus, imeiNumber } = VeltoGlobal.getInstance();
+  const state = VeltoGlobal.getInstance();
+  state.imeiNumber ||= await getIMEINumber();
   return {
     ...device,
-    BATTERY_STATUS: batteryStatus,
+    BATTERY_STATUS: state.batteryStatus,
     APP_NAME: await nativeShell.appName(),
     CURRENTAPKVERSION: await nativeShell.appVersion(),
-    IMEI_NO: imeiNumber,
+    IMEI_NO: state.imeiNumber,
   };
 }
 
-async function send(method: 'GET' | 'POST', path: string, data = ''): Promise<string> {
+/** Asks the server that the sign-in goes to. */
+export async function send(method: 'GET' | 'POST', path: string, data = ''): Promise<string> {
   const request = new VeltoRequestBuilder(method, `${VeltoConstants.loginHostUrl}/tarvex/${path}`);
   return (await request.sendDataRequest(data)).text;
 }

@@ -1,5 +1,11 @@
 import { equalsIgnoreCase, VeltoConstants, VeltoGlobal, whileBusy } from '../base/index.ts';
-import { passwordDigest, readServerInfo, readSignInAnswer, type SignInAnswer } from '../contract/index.ts';
+import {
+  passwordDigest,
+  readServerInfo,
+  readSignInAnswer,
+  type SignInAnswer,
+  type VerifiedUser,
+} from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { checkIsNetworkActiveFirst, isNetworkPoor, plainRequest } from '../net/index.ts';
 import { chooseWork } from './application.ts';
@@ -27,19 +33,33 @@ import { proceedAfterAuthentication } from './start-panel.ts';
  * chooses his application where none is given.
  */
 export async function signIn(screen: SignInScreen, entry: SignInEntry, application = ''): Promise<void> {
-  signInSession.connection = {
-    ...emptyConnection(),
-    selectedAppName: application,
-    curServerIP: entry.hostUrl.replace(/^https?:\/\//, ''),
-    currhostUrl: entry.hostUrl,
-    selectedDeviceType: VeltoGlobal.getInstance().deviceType,
-  };
-  VeltoConstants.loginHostUrl = entry.hostUrl;
+  beginConnection(entry.hostUrl, application);
   VeltoConstants.currentPassword = passwordDigest(entry.password);
   if (entry.workOffline || (await isNetworkPoor())) return signInOffline(screen);
   await signInOnline();
   await offerQuickSignIn(screen);
   await chooseWork(screen);
+}
+
+/** The same for a user whom the server knows by a code already. */
+export async function signInVerified(screen: SignInScreen, { answer, userId, digest }: VerifiedUser): Promise<void> {
+  beginConnection(VeltoConstants.loginHostUrl);
+  signInSession.userName = userId;
+  VeltoConstants.currentPassword = digest;
+  await signInOnline(answer);
+  await offerQuickSignIn(screen);
+  await chooseWork(screen);
+}
+
+function beginConnection(hostUrl: string, application = ''): void {
+  VeltoConstants.loginHostUrl = hostUrl;
+  signInSession.connection = {
+    ...emptyConnection(),
+    selectedAppName: application,
+    curServerIP: hostUrl.replace(/^https?:\/\//, ''),
+    currhostUrl: hostUrl,
+    selectedDeviceType: VeltoGlobal.getInstance().deviceType,
+  };
 }
 
 /** The same in a stored connection, which tells everything but the password. */
@@ -52,15 +72,18 @@ export async function signInAgain(
   signInSession.connection = { ...connection };
   VeltoConstants.loginHostUrl = connection.currhostUrl;
   VeltoConstants.currentPassword = digest;
-  if (await isNetworkPoor()) return signInOffline(screen, connection);
+  if (await isNetworkPoor()) {
+    if (worksOffline(connection)) return signInOffline(screen, connection);
+    throw new SignInRefused('Poor Network');
+  }
   await signInOnline();
   await chooseWork(screen);
 }
 
-async function signInOnline(): Promise<void> {
+async function signInOnline(known?: string): Promise<void> {
   VeltoGlobal.getInstance().connectionMode = 'ONLINE';
   await whileBusy(() => checkServer(VeltoConstants.loginHostUrl));
-  const { answer, text } = await evaluate(await whileBusy(requestServer, 'Authenticating user'));
+  const { answer, text } = await evaluate(known ?? (await whileBusy(requestServer, 'Authenticating user')));
   await acceptUser(answer);
   await keepAnswer(signInSession.userName, text);
 }
@@ -123,7 +146,6 @@ async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecor
   const text = await findAnswer(signInSession.userName);
   if (text === null) throw new SignInRefused('Invalid username or password.', 'password');
   if (!text) throw new SignInRefused('Poor Network');
-  if (known && !worksOffline(known)) throw new SignInRefused('Poor Network');
   const connection = known ?? (await findConnection(screen, signInSession.userName));
   await acceptUser(readSignInAnswer(text));
   signInSession.connection = connection;

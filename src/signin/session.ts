@@ -25,11 +25,11 @@ export const signInSession = {
 export const isHostedLogin = (): boolean => equalsIgnoreCase(signInSession.marker, 'Login:True');
 
 /** Some pages sign their users in by a code to their phone. Null elsewhere. */
-export function openOneTimePassword(): Promise<AppScreen> | null {
+export function openOneTimePassword(startKey = ''): Promise<AppScreen> | null {
   const host = document.getElementById('otp-host-url')?.textContent?.trim();
   if (!host) return null;
   VeltoConstants.hostUrl = VeltoConstants.loginHostUrl = host;
-  return openScreen('oneTimePassword');
+  return openScreen('oneTimePassword', startKey);
 }
 
 /** Ends a sign-in that cannot go on. The form shows the message, at its field where there is one. */

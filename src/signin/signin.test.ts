@@ -1,53 +1,17 @@
-import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../server/for-tests.ts';
-import { defineScreen, openScreen, screenRegistry, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { openScreen, screenRegistry, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
-import { VeltoAlertBox } from '../kit/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 import { emptyConnection, readConnections, retrieveMap, writeConnection } from './connections.ts';
-import { contribute } from './contribution.ts';
+import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
 import { moveAnswers } from './kept-answers.ts';
-import { signInSession } from './session.ts';
 
-const opened = vi.fn();
-const before = { ...VeltoConstants };
 const state = VeltoGlobal.getInstance();
-let suite: TestSuite;
-let confirm: MockInstance<VeltoAlertBox['showConfirm']>;
-
-contribute();
-for (const name of ['options', 'workflow', 'explorer'])
-  defineScreen(name, async () => (title: string) => {
-    opened(name, title);
-    return { screenKey: '', enter() {}, close() {} };
-  });
-
-beforeEach(() => {
-  suite = startSuite();
-  localStorage.clear();
-  opened.mockClear();
-  Object.assign(VeltoConstants, before, { userConnections: 'true', conApplNm: 'SFA' });
-  signInSession.connection = emptyConnection();
-  vi.spyOn(console, 'log').mockImplementation(() => {});
-  confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
-});
-afterEach(() => {
-  suite.stop();
-  document.querySelectorAll('.popup-layer').forEach((popup) => popup.remove());
-});
-
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-
-async function signIn(user: string, password = 'welcome', marker = 'Login:False'): Promise<void> {
-  await openScreen('login', marker);
-  await page.getByLabelText('User Id').fill(user);
-  await page.getByLabelText('Password', { exact: true }).fill(password);
-  await button('Login').click();
-}
-const alertText = () => page.getByRole('alert').filter({ hasText: /./ });
-const startPanel = () => vi.waitFor(() => expect(opened).toHaveBeenCalled()).then(() => opened.mock.calls[0]);
+let { suite, confirm } = {} as ReturnType<typeof beginTest>;
+beforeEach(() => void ({ suite, confirm } = beginTest()));
+afterEach(() => suite.stop());
 
 test('a user chooses application and site, and stands in the start panel', async () => {
   await signIn('MAYA');
@@ -164,13 +128,14 @@ test('the first sign-in sets a PIN that was typed twice', async () => {
 });
 
 describe('without a network', () => {
+  const form = 'Login:False:#New';
   const offline = (user: string, password?: string) => {
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
     suite.network = false;
-    return signIn(user, password);
+    return signIn(user, password, form);
   };
   async function signInOnline(user: string): Promise<void> {
-    await signIn(user);
+    await signIn(user, 'welcome', form);
     await button('Sales Force Automation').click();
     await button('Ok').click();
     await startPanel();

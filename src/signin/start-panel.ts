@@ -24,12 +24,20 @@ const startScreens: Record<string, [name: string, title: string]> = {
 export const openStartScreen = (name: string, title: string) =>
   openScreen(isScreenDefined(name) ? name : 'explorer', title);
 
+/** The user is in: from here on nothing leads back into what was open before. */
+export async function beginSession(): Promise<void> {
+  const { connection } = signInSession;
+  const state = VeltoGlobal.getInstance();
+  const authenticateUrl = `${VeltoConstants.loginHostUrl}/tarvex/AuthenticateServlet`;
+  await storeForAll(`${connectionPrefix(connection)}AuthenticateURL`, authenticateUrl);
+  state.homeTitle = isTrue(VeltoConstants.userConnections) ? titleOf(connection) : 'Velto Options';
+  state.setSignedIn(true);
+}
+
 /** Leads the signed-in user from the sign-in to the start panel. */
 export async function proceedAfterAuthentication(screen: SignInScreen): Promise<void> {
   const state = VeltoGlobal.getInstance();
-  const authenticateUrl = `${VeltoConstants.loginHostUrl}/tarvex/AuthenticateServlet`;
-  await storeForAll(`${connectionPrefix(signInSession.connection)}AuthenticateURL`, authenticateUrl);
-  state.setSignedIn(true);
+  await beginSession();
   if (state.deviceType === 'Tablet') {
     VeltoParentSplitPanel.getInstance().repaint();
     try {
@@ -49,8 +57,6 @@ export async function proceedToNextPanel(startKey: string): Promise<void> {
   const wanted = startScreens[startKey.toLowerCase()];
   if (wanted) return void (await openStartScreen(...wanted));
 
-  const homeTitle = isTrue(VeltoConstants.userConnections) ? titleOf(signInSession.connection) : 'Velto Options';
-  VeltoGlobal.getInstance().homeTitle = homeTitle;
   if (VeltoConstants.pendingObjName) await openScreen('redirect', VeltoConstants.pendingObjName);
-  else await openStartScreen('options', homeTitle);
+  else await openStartScreen('options', VeltoGlobal.getInstance().homeTitle);
 }

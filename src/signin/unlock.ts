@@ -12,12 +12,12 @@ import { askOnScreen, stepFooter } from './steps.ts';
 export interface ConnectionScreen extends SignInScreen {
   /** The user has asked for the list: it stays in sight while he types his password. */
   readonly isListWanted: boolean;
+  readonly title: string;
   showList(): void;
   editConnection(connection: StoredConnectionRecord): unknown;
 }
 
-const layOut = (...parts: HTMLElement[]) =>
-  h('div', { class: 'sign-in-start' }, createLogo(), h('div', { class: 'sign-in' }, ...parts));
+const besideLogo = (form: HTMLElement) => h('div', { class: 'sign-in-start' }, createLogo(), form);
 
 /**
  * Opens a stored connection: by the password that the device keeps, once the user has proved that it is him, or by the
@@ -72,7 +72,7 @@ export class ConnectionLock {
   }
 
   private async drawPinScreen(): Promise<unknown> {
-    const answer = await askOnScreen<'right' | 'forgotten'>(this.screen, titleOf(this.connection), (answer) => {
+    const answer = await askOnScreen<'right' | 'forgotten'>(this.screen, this.screen.title, (answer) => {
       const message = h('p', { class: 'errlabel', role: 'alert' });
       const row = new PinRow('Enter PIN', () => form.requestSubmit());
       const forgotten = () => answer('forgotten');
@@ -91,7 +91,7 @@ export class ConnectionLock {
         row.clear();
       });
       const confirm = h('button', { form: form.id, class: 'doneButtonIcon icon-tick', title: 'Login' }, 'Login');
-      return { content: layOut(form), confirm };
+      return { content: besideLogo(form), confirm };
     });
     if (answer === 'right') return this.loginWithStoredCredentials();
     return answer ? this.drawNewConLoginScreen(true) : this.screen.showList();
@@ -114,22 +114,23 @@ export class ConnectionLock {
 
   /** Where the user has asked for the list, the question stands over it. */
   private askPassword(): unknown {
-    const byCode = this.pin ? null : openOneTimePassword();
+    const byCode = this.pin ? null : openOneTimePassword(this.screen.startKey);
     if (byCode) return byCode;
     if (!this.screen.isListWanted) return this.drawNewConLoginScreen();
     const popup = new BubblePopupPanel(true);
     const form = this.createForm(() => popup.show());
+    form.element.prepend(h('h2', {}, titleOf(this.connection)));
     popup.setContent(form);
     popup.show();
     return form.focus();
   }
 
   private drawNewConLoginScreen(forgotPin = false): PasswordForm {
-    const content = layOut();
-    const show = () => this.screen.showStep(titleOf(this.connection), content, footer);
-    const footer = stepFooter('Cancel', () => this.screen.showList());
+    const show = () => this.screen.showStep(this.screen.title, content, footer);
     const form = this.createForm(show, forgotPin);
-    content.append(form.element);
+    form.element.prepend(ownerOf(this.connection));
+    const content = besideLogo(form.element);
+    const footer = stepFooter('Cancel', () => this.screen.showList());
     show();
     form.focus();
     return form;

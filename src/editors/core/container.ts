@@ -11,7 +11,7 @@ import type { ActionInfoBean, MenuEntry } from '../../contract/index.ts';
 import { h, PopupOptions, VeltoAlertBox, VeltoLoadingPanel } from '../../kit/index.ts';
 import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { showSummary } from '../flow/index.ts';
-import { createFormPage } from '../freeform/index.ts';
+import { createFormPage, showSuccessPage } from '../freeform/index.ts';
 import { LineList } from '../lines/index.ts';
 import './editor.css';
 import { FormHeader } from './form-header.ts';
@@ -64,6 +64,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   constructor(start: EditorStart, parent: AppScreen | null) {
     super(start.entry.title, parent);
+    this.element.classList.add('editor-screen');
     this.current = new EditorSession(start);
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();
     window.addEventListener('beforeunload', warn);
@@ -238,10 +239,10 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   private async finish(): Promise<void> {
     const finished = await this.current.finish();
+    if (finished?.tranId && this.current.details.object?.successMessage) return showSuccessPage(this, finished);
     if (finished) return showSummary(this, await getAllFormSummaryXsl(this.current.objName, finished));
     this.notice.textContent = 'Not sent. Everything you have entered is still here, and you can finish again.';
     this.content.element.prepend(this.notice);
-    this.content.element.scrollTop = 0;
   }
 
   private async edit(): Promise<void> {
@@ -271,6 +272,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       const action = actions.find((other) => other.title === title);
       if (action) void this.go(() => this.run(action));
     });
+    options.container.className = 'editor-options';
     options.options = actions.map(({ title }) => title);
     options.updateCont();
     options.showAt(anchor);
@@ -280,10 +282,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const handler = new ContainerServiceHandler(this.current, action);
     const offered = await handler.getServiceHandlerData();
     if (!offered.length) return VeltoAlertBox.getInstance().showAlert('There is nothing to choose from.');
-    const { details } = this.current;
-    const chosen = await chooseRows(action.title, offered, ({ formNo, values }) =>
-      details.getFeedTitle(values, formNo),
-    );
+    const chosen = await chooseRows(action.title, offered, this.current.details);
     if (chosen.length) await handler.setData(chosen);
   }
 

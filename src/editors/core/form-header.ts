@@ -47,7 +47,8 @@ export class FormHeader extends Widget {
   private refresh(): void {
     const text = getKeyText(this.session);
     this.keyLabel.textContent = text;
-    this.keyLabel.hidden = !text;
+    // Where a text may still come, its line is there from the start: the fields below stay in their places.
+    this.keyLabel.hidden = !text && !this.session.details.getKeyInfo(this.session.place.formNo).length;
     this.keyLabel.title = text;
   }
 }

@@ -1,8 +1,9 @@
 import { buildQueryString, dummyInt } from '../../base/index.ts';
 import { readTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
-import { h, markupBlock, VeltoPopupPanel } from '../../kit/index.ts';
+import { h, VeltoPopupPanel } from '../../kit/index.ts';
 import { VeltoRequestBuilder } from '../../net/index.ts';
-import { writeServiceHeader } from '../../objects/index.ts';
+import { writeServiceHeader, type ObjDetails } from '../../objects/index.ts';
+import { drawRowTitle } from '../lines/row-title.ts';
 import type { EditorSession } from './session.ts';
 
 /** Runs an action of an open form on the server, in two steps: it offers rows, and takes in those that were chosen. */
@@ -55,29 +56,23 @@ export class ContainerServiceHandler {
 }
 
 /** Lets the user choose among rows. Resolves to none when he chooses none. */
-export function chooseRows(
-  title: string,
-  rows: TransactionRow[],
-  nameOf: (row: TransactionRow) => string,
-): Promise<TransactionRow[]> {
+export function chooseRows(title: string, rows: TransactionRow[], details: ObjDetails): Promise<TransactionRow[]> {
   return new Promise((resolve) => {
-    const popup = new VeltoPopupPanel(true, true, 'editor-offer', true);
+    const popup = new VeltoPopupPanel(true, false, '', true);
+    popup.container.classList.add('editor-offer');
     const boxes = rows.map(() => h('input', { type: 'checkbox', checked: true }));
     let chosen: TransactionRow[] = [];
     const done = () => {
       chosen = rows.filter((_, index) => boxes[index]!.checked);
       popup.hide();
     };
-    const names = rows.map((row) => nameOf(row));
     popup.setContent(
       h(
         'div',
         {},
         h('h2', {}, title),
-        ...names.map((name, index) =>
-          h('label', {}, boxes[index]!, name.includes('<html>') ? markupBlock(name) : name),
-        ),
-        h('button', { type: 'button', class: 'doneButtonIcon icon-tick', onclick: done }, 'Done'),
+        ...rows.map((row, index) => h('label', {}, boxes[index]!, drawRowTitle(details, row))),
+        h('button', { type: 'button', class: 'doneButtonIcon icon-tick', 'aria-label': 'Done', onclick: done }, 'Done'),
       ),
     );
     popup.events.on('hide', () => resolve(chosen));

@@ -21,6 +21,7 @@ import {
   type FieldId,
   type FinishAnswer,
   type MenuEntry,
+  type PophelpRow,
   type TransactionRow,
 } from '../../contract/index.ts';
 import type { Widget } from '../../kit/index.ts';
@@ -191,7 +192,21 @@ export class EditorSession {
       getValue: (fieldId) => this.getValue(fieldId),
       setValue: (fieldId, value) => this.setValue(fieldId, value),
       itemChange: (name, rowId) => this.itemChange(writeFieldId({ formNo, domId: parseInt(rowId, 10), name })),
+      recordPicked: (fieldId, record) => this.isAlone && this.fillFrom(readFieldId(fieldId)!, record),
     };
+  }
+
+  /** Nobody but the device answers. */
+  private get isAlone(): boolean {
+    return this.offline !== null && (this.offline.hasLeftServer || isOffline());
+  }
+
+  /** What the server would fill in comes from the record that was chosen, as far as it has it. */
+  private fillFrom({ formNo, domId }: FieldId, record: PophelpRow): void {
+    const fields = (this.details.getLayout(formNo)?.fields ?? []).filter(
+      ({ name, readOnly }) => readOnly && name in record,
+    );
+    this.fill(Object.fromEntries(fields.map(({ name }) => [writeFieldId({ formNo, domId, name }), record[name]!])));
   }
 
   /** What is wrong with fields, by field id, as the server or a page has found it. */
@@ -265,7 +280,7 @@ export class EditorSession {
   private async sendItemChange(field: FieldId, before: string, signal: AbortSignal): Promise<void> {
     const row = this.data.getRow(field.formNo, field.domId);
     // The server works it out when it gets the transaction.
-    if (!row || this.offline?.hasLeftServer || (this.offline && isOffline())) return;
+    if (!row || this.isAlone) return;
     if (isOffline()) return plainAlert('Poor Network');
     const fieldId = writeFieldId(field);
     const xml = writeTransaction({ rows: [row] });

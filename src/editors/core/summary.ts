@@ -1,16 +1,7 @@
-import {
-  buildQueryString,
-  canTransformXml,
-  debugLog,
-  messageOf,
-  plainAlert,
-  transformXml,
-  VeltoGlobal,
-  whileBusy,
-} from '../../base/index.ts';
+import { buildQueryString, debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import { noSummary } from '../../contract/index.ts';
 import { checkResponse, getHostUrl, plainRequest } from '../../net/index.ts';
-import { getObjectSummaryXSL } from '../../objects/index.ts';
+import { getObjectSummaryXSL, transformXml } from '../../objects/index.ts';
 import type { Finished, SavedTransaction } from './session.ts';
 
 /** The summary as the server draws it; empty when it has none. */
@@ -37,7 +28,7 @@ async function draw(objName: string, finished: Finished): Promise<string> {
   try {
     const styleSheet = (await getObjectSummaryXSL(objName)).trim();
     if (styleSheet === noSummary) return '';
-    if (styleSheet && canTransformXml()) return transformXml(finished.dataXml, styleSheet);
+    if (styleSheet) return await transformXml(finished.dataXml, styleSheet);
   } catch (error) {
     debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);
   }

@@ -14,12 +14,13 @@ export const kinds = {
 };
 export type Kind = keyof typeof kinds;
 
+const letterOf = (text: string) => text.trim().toUpperCase();
 const standardKinds: Partial<Record<string, Kind>> = { A: 'begin', N: 'begin', E: 'open' };
 
 /** Null for an action that has nothing to do on a summary. */
 function kindOf({ actionType, id, serviceHandler, title }: ActionInfoBean): Kind | null {
-  const type = actionType.trim().toUpperCase();
-  if (type === 'S') return standardKinds[id] ?? null;
+  const type = letterOf(actionType);
+  if (type === 'S') return standardKinds[letterOf(id)] ?? null;
   if (type !== 'U' || !['1', '2', '3', '6'].includes(serviceHandler)) return null;
   if (serviceHandler === '1') return 'download';
   return equalsIgnoreCase(title.trim(), 'Delete') ? 'remove' : 'call';
@@ -37,17 +38,18 @@ export function getSummaryActions(session: EditorSession, isWaiting: boolean): [
     const kind = kindOf(action);
     // The server can do nothing with what it does not know yet.
     const isPossible = !isWaiting || kind === 'begin' || kind === 'remove';
-    const isRefused = action.id === 'N' && kind === 'begin' && session.offline?.isInOfflineEdit;
+    const isRefused = kind === 'begin' && letterOf(action.id) === 'N' && session.offline?.isInOfflineEdit;
     if (kind && isPossible && !isRefused) found.push([action, kind]);
   }
-  return found.slice(0, mostButtons);
+  // One without a title takes up a place all the same.
+  return found.slice(0, mostButtons).filter(([{ title }]) => title.trim());
 }
 
 const downloads: Partial<Record<string, string>> = { X: 'DOWNLOAD_XML', T: 'DOWNLOAD_XLS', B: 'BROWDATA_XLS' };
 
 /** Address under which the server gives a record as a file. */
 export function getDownloadUrl(objName: string, key: string, { serviceCodeCData: page, id }: ActionInfoBean): string {
-  const what = downloads[id];
+  const what = downloads[letterOf(id)];
   const query = buildQueryString([
     ['OBJ_NAME', objName],
     ['REF_ID', key],

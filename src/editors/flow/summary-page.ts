@@ -2,25 +2,34 @@ import { mdiCheckCircle, mdiClockOutline } from '@mdi/js';
 import { equalsIgnoreCase, messageOf, plainAlert } from '../../base/index.ts';
 import { openInAppBrowser } from '../../bridges/index.ts';
 import type { ActionInfoBean } from '../../contract/index.ts';
-import { h, icon, markupBlock, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { h, icon, showMarkup, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 import { callServiceHandler, objectNews } from '../../objects/index.ts';
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
-import type { EditorScreen, SavedTransaction } from '../core/session.ts';
+import type { EditorMode, EditorScreen, SavedTransaction } from '../core/session.ts';
 import { exportSummaryButtons } from './page-script.ts';
 import { getDownloadUrl, getSummaryActions, getSummaryForm, kinds, type Kind } from './summary-actions.ts';
 import './summary.css';
 
-function drawButton(title: string, picture: Element, run: () => void): HTMLButtonElement {
-  const label = h('span', { class: 'summaryLabel' }, title);
-  return h(
+const drawButton = (title: string, picture: Element, run: () => void) =>
+  h(
     'button',
     { type: 'button', id: title, class: 'summaryButton', onclick: run },
     h('span', { class: 'circle_BG' }, picture),
-    label,
+    h('span', { class: 'summaryLabel' }, title),
   );
+
+/** The server's markup of what was saved. */
+function drawPreview(html: string): HTMLElement {
+  const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
+  const empty = h('div', { id: 'Summary-noxslPanel' }, none);
+  if (!html) return empty;
+  const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle' });
+  // A page that is not on the device may miss the part that cleans markup when the network goes.
+  showMarkup(preview, html).catch(() => preview.replaceWith(empty));
+  return preview;
 }
 
 /** Covers the editor after a save: what was saved, and what can be done next. */
@@ -39,15 +48,12 @@ export class SummaryPage extends Widget {
     this.element.className = `summaryDataPanel ${isWaiting ? 'summary-waiting' : ''}`;
     this.heading = h('h1', { id: 'summary_msgLabel', class: 'msg-label', tabindex: -1 }, message);
     const state = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
-    const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
     const done = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
     const actions = getSummaryActions(screen.session, isWaiting);
     this.element.append(
       h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, state, this.heading),
       this.news,
-      html
-        ? h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle' }, markupBlock(html))
-        : h('div', { id: 'Summary-noxslPanel' }, none),
+      drawPreview(html),
       h('div', { id: 'Summary-borderPanel', class: 'summaryborderPanel' }),
       h(
         'div',
@@ -71,33 +77,31 @@ export class SummaryPage extends Widget {
     this.heading.focus();
     if (!this.saved.html) return;
     const formNo = getSummaryForm(session);
-    const known = [...session.details.getActions(formNo), ...session.details.getLinks(formNo)];
-    exportSummaryButtons(
-      known.map(({ title }) => title.trim()),
-      this.saved.dataXml,
-    );
+    const buttons = [...session.details.getActions(formNo), ...session.details.getLinks(formNo)];
+    const titles = buttons.map(({ title }) => title.trim());
+    exportSummaryButtons(titles, this.saved.dataXml);
   }
 
   private drawSummaryActionButton(action: ActionInfoBean, kind: Kind): HTMLElement {
     const title = action.title.trim();
-    const isDrawing = kind === 'call' && equalsIgnoreCase(title, 'Confirm');
-    const file = encodeURIComponent(`summary_${title}.${isDrawing ? 'svg' : 'png'}`);
+    const isSvg = kind === 'call' && equalsIgnoreCase(title, 'Confirm');
+    const file = encodeURIComponent(`summary_${title}.${isSvg ? 'svg' : 'png'}`);
     const picture = h('img', {
       id: `summary_${title}`,
-      class: isDrawing ? 'circle_svg_Icon' : 'circle_Icon',
+      class: isSvg ? 'circle_svg_Icon' : 'circle_Icon',
       src: `${getHostUrl()}/tarvex/webqxt/images/Summary/${file}`,
       alt: '',
       onerror: () => picture.replaceWith(icon(kinds[kind].picture)),
     });
-    const button = drawButton(title, picture, () => void this.perform(button, action, kind));
+    const button: HTMLElement = drawButton(title, picture, () => void this.perform(button, action, kind));
     return button;
   }
 
   // What the buttons do
 
   private readonly steps: Record<Kind, (action: ActionInfoBean) => unknown> = {
-    begin: async () => (await this.screen.begin('A')) && this.dispose(),
-    open: async () => (await this.screen.begin('E', this.saved.tranId)) && this.dispose(),
+    begin: () => this.startEditor('A'),
+    open: () => this.startEditor('E', this.saved.tranId),
     download: (action) => {
       openInAppBrowser(getDownloadUrl(this.screen.session.objName, this.saved.tranId, action), '');
       this.screen.leave();
@@ -122,6 +126,12 @@ export class SummaryPage extends Widget {
       this.isBusy = false;
       button.ariaBusy = null;
     }
+  }
+
+  private async startEditor(mode: EditorMode, key?: string): Promise<void> {
+    if (!(await this.screen.begin(mode, key))) return;
+    this.dispose();
+    this.screen.titleLabel.focus();
   }
 
   private async removeFromDevice(action: ActionInfoBean): Promise<void> {

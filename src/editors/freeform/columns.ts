@@ -8,6 +8,10 @@ export function resizeMainContentPanel(container: HTMLElement, hasGroupBoxes = f
   const width = container.offsetWidth;
   const wanted = width < 640 ? 0 : width < 1024 ? 1 : 2;
   const style = styles[container.id === 'TaxDetailsFlowPnl' ? Math.min(wanted, 1) : wanted]!;
-  if (!hasGroupBoxes) container.className = `${style} freeformColumnContainer`;
-  else for (const area of container.querySelectorAll('.groupContainer')) area.className = `${style} groupContainer`;
+  if (hasGroupBoxes) {
+    for (const area of container.querySelectorAll('.groupContainer')) area.className = `${style} groupContainer`;
+    return;
+  }
+  container.classList.remove('grpBoxfreeFormContents', ...styles);
+  container.classList.add(style, 'freeformColumnContainer');
 }

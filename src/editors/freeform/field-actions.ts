@@ -22,7 +22,10 @@ const actions: Record<string, FieldAction> = {
     kind: 'tel',
     name: 'Call',
     picture: mdiPhoneOutline,
-    addressOf: (text) => text && `tel:${text.replace(/[^\d+]/g, '')}`,
+    addressOf(text) {
+      const number = text.replace(/[^\d+]/g, '');
+      return number && `tel:${number}`;
+    },
     refusal: 'Please Enter Mobile Number.',
   },
   '[email]': {

@@ -1,7 +1,7 @@
 import { checkNull, equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
 import type { FormField } from '../../contract/index.ts';
-import type { Widget } from '../../kit/index.ts';
-import type { InputField } from '../../widgets/index.ts';
+import { VeltoAlertBox, type Widget } from '../../kit/index.ts';
+import { VeltoDateBox, type InputField } from '../../widgets/index.ts';
 import { createInput, labelOf, type RowOwner } from './inputs.ts';
 
 const isTextArea = (target: EventTarget | null) => target instanceof HTMLTextAreaElement;
@@ -31,28 +31,20 @@ export class FieldController {
     return input;
   }
 
-  /** The next field that the user can fill in, or the first one. */
-  findNext(after?: InputField): InputField | undefined {
-    const inputs = [...this.inputs.values()];
-    return inputs
-      .slice(after ? inputs.indexOf(after) + 1 : 0)
-      .find((input) => !input.readOnly && input.control.checkVisibility());
+  focusFirst(): void {
+    this.findNext()?.control.focus();
   }
 
-  /** Tells at each field what is missing or unreadable, and gives the first of them. */
-  findWrong(): [InputField, FormField] | undefined {
+  /** Whether the row can be left. What is missing or unreadable is told at each field, and the first has the focus. */
+  check(): boolean {
     this.inputOf(document.activeElement)?.commit();
     const wrong = [...this.fields].filter(([input, field]) => {
       const fault = this.faultOf(input, field);
       if (fault) this.owner.session.setFault(input.fieldId, fault);
       return fault;
     });
-    return wrong[0];
-  }
-
-  /** The first field at which something is told. */
-  findFault(): InputField | undefined {
-    return [...this.inputs.values()].find(({ error }) => error);
+    if (wrong[0]) void this.stopAt(...wrong[0]);
+    return !wrong.length;
   }
 
   private faultOf(input: InputField, field: FormField): string {
@@ -61,8 +53,32 @@ export class FieldController {
     return isMissing ? `${labelOf(field)} must be filled.` : input.fault;
   }
 
+  private async stopAt(input: InputField, field: FormField): Promise<void> {
+    this.owner.reveal(input);
+    if (input instanceof VeltoDateBox && input.fault)
+      await VeltoAlertBox.getInstance().showAlert(`${labelOf(field)} having invalid date, please input a valid date `);
+    input.control.focus({ preventScroll: true });
+  }
+
   private showFaults(): void {
-    for (const [fieldId, input] of this.inputs) input.error = this.owner.session.faults.get(fieldId) ?? '';
+    const { session, element } = this.owner;
+    let hasNew = false;
+    for (const [fieldId, input] of this.inputs) {
+      const fault = session.faults.get(fieldId) ?? '';
+      hasNew ||= fault !== '' && fault !== input.error;
+      input.error = fault;
+    }
+    // What the server has found must be seen; a user who is typing by then is left in peace.
+    if (!hasNew || element.contains(document.activeElement)) return;
+    this.owner.reveal([...this.inputs.values()].find(({ error }) => error)!);
+  }
+
+  /** The next field that the user can fill in, or the first one. */
+  private findNext(after?: InputField): InputField | undefined {
+    const inputs = [...this.inputs.values()];
+    return inputs
+      .slice(after ? inputs.indexOf(after) + 1 : 0)
+      .find((input) => !input.readOnly && input.control.checkVisibility());
   }
 
   private inputOf(target: EventTarget | null): InputField | undefined {
@@ -75,14 +91,15 @@ export class FieldController {
     if (input) this.owner.session.setFault(input.fieldId, input.error);
   }
 
-  /** Enter leads on, but for those fields that have a use of their own for it. */
+  /** Enter leads to the next field. It ends a line of a long text, and one of several texts. */
   private onKey(event: KeyboardEvent): void {
     const input = this.inputOf(event.target);
-    const isOwn = event.defaultPrevented || event.isComposing || event.ctrlKey || isTextArea(event.target);
-    if (!input || event.key !== 'Enter' || isOwn || this.fields.get(input)!.editStyle === 'multi') return;
+    const isPlain = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.isComposing;
+    if (!input || !isPlain || event.defaultPrevented || isTextArea(event.target)) return;
     event.preventDefault();
     const next = this.findNext(input);
-    if (next) next.control.focus();
+    if (this.fields.get(input)!.editStyle === 'multi') input.commit();
+    else if (next) next.control.focus();
     else input.control.blur();
   }
 

@@ -1,11 +1,11 @@
 import type { FormField, FormLayout, LayoutElement } from '../../contract/index.ts';
-import { h, onLongPress, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { VeltoDateBox, VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
+import { h, onLongPress, Panel, Widget } from '../../kit/index.ts';
+import { VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
 import type { EditorSession, FormPage } from '../core/session.ts';
 import { resizeMainContentPanel } from './columns.ts';
 import { FieldController } from './field-controller.ts';
 import './freeform.css';
-import { labelOf, type RowOwner } from './inputs.ts';
+import type { RowOwner } from './inputs.ts';
 import { offerPanelOptions } from './panel-options.ts';
 
 interface Section {
@@ -37,16 +37,28 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
     readonly domId: number,
   ) {
     // Within a form, a phone's keyboard leads from field to field.
-    super(h('form', { id: `main-flow-container_${session.objName.trim()}`, novalidate: true, autocomplete: 'off' }));
+    super(
+      h('form', {
+        id: `main-flow-container_${session.objName.trim()}`,
+        class: `main-flowpanel-container ${session.isReadOnly ? 'viewed' : ''}`,
+        novalidate: true,
+        autocomplete: 'off',
+      }),
+    );
     this.host = session.hostOf(formNo);
     this.fields = new FieldController(this);
     this.element.addEventListener('submit', (event) => event.preventDefault());
     const layout = session.details.getLayout(formNo);
     for (const section of layout ? sectionsOf(layout) : []) this.addSection(section);
+    this.followWidth();
+  }
+
+  /** The ruler has no height, which is all that the columns change. */
+  private followWidth(): void {
+    const ruler = this.element.appendChild(h('div'));
     const size = new ResizeObserver(() => resizeMainContentPanel(this.element, this.boxes.length > 0));
-    size.observe(this.element);
+    size.observe(ruler);
     this.onDispose(() => size.disconnect());
-    this.onDispose(session.events.on('faults', () => this.showFault()));
   }
 
   private addSection({ box, fields }: Section): void {
@@ -60,37 +72,21 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
     group.open = box.open !== 'N';
     this.boxes.push(group);
     const header = new Widget(group.element.querySelector<HTMLElement>('.groupHeader')!);
-    onLongPress(header, () => offerPanelOptions(this.boxes, group));
+    onLongPress(header, () => offerPanelOptions(this.boxes, group, header.element));
     this.onDispose(() => header.dispose());
   }
 
   focusFirst(): void {
-    this.fields.findNext()?.control.focus();
+    this.fields.focusFirst();
   }
-
   check(): boolean {
-    const wrong = this.fields.findWrong();
-    if (wrong) void this.stopAt(...wrong);
-    return !wrong;
+    return this.fields.check();
   }
 
-  private async stopAt(input: InputField, field: FormField): Promise<void> {
-    this.reveal(input);
-    if (input instanceof VeltoDateBox && input.fault)
-      await VeltoAlertBox.getInstance().showAlert(`${labelOf(field)} having invalid date, please input a valid date `);
-    input.control.focus({ preventScroll: true });
-  }
-
-  /** Brings a field into view, also out of a closed group box. */
-  private reveal({ element }: InputField): void {
+  /** Also out of a closed group box. */
+  reveal({ element }: InputField): void {
     const box = this.boxes.find((other) => other.element.contains(element));
     if (box && !box.open) box.open = true;
     element.scrollIntoView({ block: 'center' });
-  }
-
-  /** What the server has found wrong must be seen; a user who is typing by then is left in peace. */
-  private showFault(): void {
-    const fault = this.element.contains(document.activeElement) ? undefined : this.fields.findFault();
-    if (fault) this.reveal(fault);
   }
 }

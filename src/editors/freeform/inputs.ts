@@ -24,6 +24,8 @@ export interface RowOwner {
   readonly domId: number;
   /** Keeps the values. */
   readonly host: FieldHost;
+  /** Brings one of its fields into view. */
+  reveal(input: InputField): void;
 }
 
 export const labelOf = ({ label, name }: FormField): string => label || getDefaultDisplayName(name);
@@ -44,9 +46,9 @@ const text: Make = (settings, field, owner) => {
   return box;
 };
 
-const byType: Record<DataType, Make> = { char: text, number, decimal: number, date, datetime: dateAndTime };
+const byType: Partial<Record<DataType, Make>> = { number, decimal: number, date, datetime: dateAndTime };
 
-/** A style that is missing here is edited as its type of data. */
+/** A style that is missing here is edited as its type of data, and what has none as text. */
 const byStyle: Partial<Record<EditStyle, Make>> = {
   textarea: (settings) => new VeltoTextBox({ ...settings, multiline: true }),
   checkbox: (settings) => new VeltoCheckBox({ ...settings, kind: 'device' }),
@@ -71,8 +73,8 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
     required: field.required && !readOnly,
     readOnly,
     textCase: field.textCase as TextSettings['textCase'],
-    maxLength: field.limit,
+    maxLength: field.limit || undefined,
   };
-  const make = field.options ? list : (byStyle[field.editStyle] ?? byType[field.dataType]);
+  const make = field.options ? list : (byStyle[field.editStyle] ?? byType[field.dataType] ?? text);
   return make(settings, field, owner);
 }

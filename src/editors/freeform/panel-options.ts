@@ -10,7 +10,7 @@ const options = [
 ];
 
 /** Offers to open and close the group boxes of a page, all of them or the one at hand. */
-export function offerPanelOptions(boxes: readonly VeltoGroupBox[], current: VeltoGroupBox): void {
+export function offerPanelOptions(boxes: readonly VeltoGroupBox[], current: VeltoGroupBox, anchor: Element): void {
   const popup = new VeltoPopupPanel();
   const rows = options.map(({ name, picture, opens, all }) => {
     const concerned = (all ? boxes : [current]).filter(({ open }) => open !== opens);
@@ -23,5 +23,5 @@ export function offerPanelOptions(boxes: readonly VeltoGroupBox[], current: Velt
   });
   popup.setContent(h('div', { id: 'vPnlID' }, ...rows));
   popup.events.on('hide', () => popup.dispose());
-  popup.showAt(current.element);
+  popup.showAt(anchor);
 }

@@ -1,9 +1,10 @@
 import { mdiTrashCanOutline } from '@mdi/js';
 import { getDefaultDisplayName } from '../../base/index.ts';
 import type { FormField, TransactionRow } from '../../contract/index.ts';
-import { h, icon, markupBlock, Panel, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { h, icon, Panel, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import type { EditorSession, FormPage } from '../core/session.ts';
 import './lines.css';
+import { drawRowTitle } from './row-title.ts';
 import { readAutoSearch } from './search.ts';
 
 const shownText = ({ options }: FormField, value = '') => options?.get(value) ?? value;
@@ -14,7 +15,7 @@ export class LineList extends Panel implements FormPage {
   private readonly summary = h('p', { class: 'line-total', role: 'status' });
   readonly formNo: number;
   private readonly fields: FormField[];
-  private readonly title: string;
+  private readonly template: string;
   private searched = '';
 
   constructor(private readonly session: EditorSession) {
@@ -22,7 +23,7 @@ export class LineList extends Panel implements FormPage {
     const { details, events, place } = session;
     const { dispMetadata = '', scanMetadata = '' } = details.getForm(place.formNo) ?? {};
     this.formNo = place.formNo;
-    this.title = dispMetadata;
+    this.template = dispMetadata;
     this.fields = (details.getLayout(place.formNo)?.fields ?? []).filter(({ visible }) => visible);
     const filter = readAutoSearch(scanMetadata);
     const draw = () => this.draw((row) => !filter || !this.searched || filter(row.values, this.searched));
@@ -61,14 +62,14 @@ export class LineList extends Panel implements FormPage {
 
   private createCard(row: TransactionRow): Widget {
     const { session } = this;
-    const { details, isReadOnly, place, faults } = session;
-    const title = details.getFeedTitle(row.values, this.title, (column) => details.getOptions(place.formNo, column));
-    const others = this.fields.filter(({ name }) => row.values[name] && !this.title.includes(name));
+    const { details, isReadOnly, faults } = session;
+    const title = drawRowTitle(details, row);
+    const others = this.fields.filter(({ name }) => row.values[name] && !this.template.includes(name));
     const fault = [...faults].find(([fieldId]) => fieldId.startsWith(`Detail${row.formNo}.${row.domId}.`))?.[1];
     const texts = h(
       'div',
       { class: 'line-texts' },
-      h('div', { class: 'line-title' }, title.includes('<html>') ? markupBlock(title) : title),
+      title,
       ...others.map(
         (field) =>
         h('span', {}, `${field.label || getDefaultDisplayName(field.name)} `, h('b', {}, shownText(field, row.values[field.name]))), // prettier-ignore
@@ -78,7 +79,7 @@ export class LineList extends Panel implements FormPage {
     const card = new Panel(h('li', { class: row.selected === 'Y' ? 'chosen' : '' }));
     card.add(new TouchWidget(texts, () => void session.openRow(row.domId)));
     if (!isReadOnly && row.selected !== 'N') {
-      const name = texts.firstElementChild!.textContent;
+      const name = title.textContent;
       const remove = () => void this.remove(row, name);
       card.element.append(
         h('button', { type: 'button', 'aria-label': `Delete ${name}`, onclick: remove }, icon(mdiTrashCanOutline)),

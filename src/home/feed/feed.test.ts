@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findObject, recordsOf } from '../../../server/company/index.ts';
+import { recordsOf } from '../../../server/company/index.ts';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
 import { defineScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
@@ -19,6 +19,7 @@ beforeEach(() => {
   localStorage.setItem('GEO_POS_OPTION', '0');
   signIn('MAYA');
   vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   editor.mockClear();
   defineScreen('editor', async () => (entry: MenuEntry, start: object) => {
     editor(entry.objName, start);
@@ -57,7 +58,6 @@ const data = 'ACTION=XML_DATA_HDR_LIST';
 async function scrollToEnd({ content: { element } }: WallToWallPanel, last: string): Promise<void> {
   await vi.waitFor(() => {
     element.scrollTop = element.scrollHeight;
-    if (!texts().length) throw new Error(document.body.innerText + element.scrollTop + ' ' + element.scrollHeight+' '+element.innerHTML.slice(0,600));
     expect(texts().at(-1)).toContain(last);
   });
 }
@@ -70,5 +70,167 @@ test('rows come page by page, and only those near the screen have elements', asy
   // The 140 orders fill seven pages: an eighth one is empty.
   await vi.waitFor(() => expect(asked(data)).toBe(8));
   expect(screen.content.element.innerText).toContain('No data to display');
+  screen.close();
+});
+
+test('the server searches and sorts what is not loaded whole, the device the rest', async () => {
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  searchFor('albion open');
+  await vi.waitFor(() => expect(texts().every((text) => text.startsWith('Albion Stores') && text.endsWith('Open'))).toBe(true)); // prettier-ignore
+  expect(suite.requests.at(-1)!.url).toMatch(/SEARCH_PARAM=albion%20open&dummyInt/);
+  searchFor('');
+  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  button('Sort').click();
+  button('Total').click();
+  await vi.waitFor(() => expect(asked('SORT_COL=total&SORT_ORDER=DESC')).toBeGreaterThan(0));
+  button('Sorted by Total, descending').click();
+  button('Total').click();
+  await vi.waitFor(() => expect(button('Sorted by Total, ascending')).toBeTruthy());
+  screen.close();
+
+  const items = await open('customer');
+  await scrollToEnd(items, 'Albion Stores');
+  const before = asked(data);
+  searchFor('HIGHBRIDGE');
+  expect(texts()).toHaveLength(5);
+  button('Sort').click();
+  button('Name').click();
+  expect(texts()[0]).toMatch(/^Cedar & Sons Highbridge/);
+  searchFor('nowhere');
+  expect(note()).toBe('Nothing found for “nowhere”');
+  expect(asked(data)).toBe(before);
+  items.close();
+});
+
+test('a row opens its record, and what was saved shows at the place that was left', async () => {
+  const screen = await open('sales_order');
+  const rowOf = (key: string) => elements().find(({ innerText }) => innerText.includes(key));
+  await vi.waitFor(() => expect(rowOf('SO-1140')).toBeTruthy());
+  screen.content.element.scrollTop = 440;
+  await vi.waitFor(() => expect(rowOf('SO-1126')).toBeTruthy());
+  const { top } = rowOf('SO-1126')!.getBoundingClientRect();
+  rowOf('SO-1126')!.click();
+  await vi.waitFor(() => expect(rowOf('SO-1126')).toBeUndefined());
+  expect(editor.mock.lastCall).toEqual(['sales_order', { mode: 'V', keyValues: 'SO-1126:' }]);
+
+  const orders = recordsOf(suite.company, 'sales_order');
+  const changed = orders.find(([head]) => head!.dbId === 'SO-1126')!;
+  changed[0]!.values.cust_name = 'Corner Shop';
+  const added = structuredClone(changed);
+  added[0]!.values.order_no = added[0]!.dbId = 'SO-1141';
+  orders.push(added);
+  for (const rows of [changed, added]) objectNews.emit('saved', { objName: 'sales_order', key: rows[0]!.dbId, rows });
+  const before = asked(data);
+  screen.enter();
+  // At once, and still so when the server has told its part.
+  for (const requests of [before, before + 1])
+    await vi.waitFor(() => {
+      expect(asked(data)).toBeGreaterThanOrEqual(requests);
+      expect(rowOf('SO-1126')!.innerText).toContain('Corner Shop');
+      expect(rowOf('SO-1126')!.getBoundingClientRect().top).toBe(top);
+    });
+  screen.content.element.scrollTop = 0;
+  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1141'));
+  expect(texts()[1]).toContain('SO-1140');
+  screen.close();
+});
+
+test('without a network the feed shows what the device has, and says so', async () => {
+  const first = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  first.close();
+  suite.network = false;
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  expect(note()).toContain('You are offline. The list is as you last saw it.');
+  searchFor('pearl');
+  expect(new Set(texts().map((text) => text.split(' SO')[0]))).toEqual(new Set(['Pearl Street Market']));
+  suite.network = true;
+  button('Try again').click();
+  await vi.waitFor(() => expect(note()).toBe(''));
+  expect(asked('SEARCH_PARAM=pearl')).toBe(1);
+  screen.close();
+
+  suite.network = false;
+  const unknown = await open('customer');
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+  await vi.waitFor(() => expect(note()).toContain('This list could not be loaded.'));
+  suite.network = true;
+  button('Try again').click();
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  unknown.close();
+});
+
+test('an answer that fails is said, and asked for again when the user wants', async () => {
+  suite.try('status500', { match: data });
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(note()).toContain('the server has not answered'));
+  button('Try again').click();
+  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  suite.try('status500', { match: data });
+  button('Refresh').click();
+  await vi.waitFor(() => expect(note()).toContain('This list could not be loaded.'));
+  expect(texts()[0]).toContain('SO-1140');
+  screen.close();
+});
+
+test('what waits on the device stands above the rest until the server has it', async () => {
+  const state = offlineStates.open('sales_order');
+  VeltoGlobal.getInstance().editorIds.set('sales_order', 'MAYA1');
+  const values = { order_no: 'SO-1139', cust_name: 'Corner Shop', cust_code: 'C1001' };
+  state.putRows([{ formNo: 1, domId: 1, dbId: 'SO-1139', values }]);
+  const kept = await writeOfflineDataToFile(state);
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()[0]).toMatch(/^Corner Shop SO-1139 .* Waiting$/));
+  expect(texts().filter((text) => text.includes('SO-1139'))).toHaveLength(1);
+  await performOfflineDelete(kept);
+  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  screen.close();
+});
+
+test('chosen rows take the actions of the object', async () => {
+  signIn('OMAR');
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  const [first, second] = elements();
+  first!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+  second!.click();
+  expect(screen.element.querySelector('.feed-selection')?.textContent).toContain('2 selected');
+  button('Confirm').click();
+  await vi.waitFor(() => expect(texts().slice(0, 3).map((text) => text.split(' ').at(-1))).toEqual(['Confirmed', 'Confirmed', 'Open'])); // prettier-ignore
+  expect(screen.element.querySelector('.feed-selection')).toBeNull();
+  screen.close();
+});
+
+test('keys walk through the rows, open and choose them', async () => {
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  const list = screen.element.querySelector<HTMLElement>('[role=listbox]')!;
+  const press = (key: string) => list.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const current = () => document.getElementById(list.getAttribute('aria-activedescendant')!)!.innerText;
+  press('ArrowDown');
+  press('End');
+  expect(current()).toMatch(/SO-11[012]1/);
+  press('Home');
+  press('ArrowDown');
+  expect(current()).toContain('SO-1139');
+  press(' ');
+  expect(screen.element.querySelector('[aria-selected=true]')?.textContent).toContain('SO-1139');
+  press('Escape');
+  press('Enter');
+  await vi.waitFor(() => expect(editor.mock.lastCall?.[1]).toMatchObject({ keyValues: 'SO-1139:' }));
+  screen.close();
+});
+
+test('an object may want to be searched before it shows anything', async () => {
+  const answer = globalThis.fetch;
+  globalThis.fetch = async (...request) =>
+    new Response((await (await answer(...request)).text()).replace('loadAtOpen="Y"', 'loadAtOpen="N"'));
+  const screen = await open('item');
+  await vi.waitFor(() => expect(note()).toBe('Search for what you need.'));
+  expect([asked(data), document.activeElement?.getAttribute('type')]).toEqual([0, 'search']);
+  searchFor('milk');
+  await vi.waitFor(() => expect(texts()).toEqual([expect.stringContaining('Whole milk 9.60')]));
   screen.close();
 });

@@ -58,7 +58,8 @@ export class VeltoHomePage {
   }
   /** The user says what he looks for before anything shows. */
   get asksFirst(): boolean {
-    return this.details.object?.loadAtOpen !== 'Y' && !this.answer.isBegun;
+    const { object } = this.details;
+    return object !== null && object.loadAtOpen !== 'Y' && !this.answer.isBegun;
   }
   /** All rows that there are to search and to sort are on the device. */
   get isHere(): boolean {
@@ -111,12 +112,13 @@ export class VeltoHomePage {
   /** Asks for everything that shows once more; it stays until the answer has come. */
   async refresh(): Promise<void> {
     if (!this.details.object) return this.open();
-    const { answer } = this;
-    const [isAnswered] = await Promise.all([this.loadRows(true), this.readWaiting()]);
-    if (!isAnswered || this.isOffline) return this.arrange();
-    if (answer !== this.all) this.all = new FeedAnswer(this.objName, everything);
-    else await this.viewData(this.question);
+    await this.readWaiting();
     this.arrange();
+    const { answer } = this;
+    const isAnswered = await this.loadRows(true);
+    if (isAnswered && answer !== this.all) this.all = new FeedAnswer(this.objName, everything);
+    if (isAnswered && answer === this.all) await this.viewData(this.question);
+    else this.arrange();
   }
 
   /** Shows a record that an editor has just saved. */

@@ -15,9 +15,6 @@ import { FeedSearch } from './feed-search.ts';
 import './feed.css';
 import { mainForm, VeltoHomePage, type FeedRow } from './home-page.ts';
 
-/** The next rows are asked for when so many screens are left below. */
-const ahead = 2;
-
 const noData = 'No data to display';
 const tryAgain = 'Try again';
 
@@ -48,7 +45,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   private readonly search: FeedSearch;
   private readonly refreshButton = h('button', { type: 'button', class: 'refreshIcon', 'aria-label': 'Refresh' });
   private readonly addButton = h('button', { type: 'button', class: 'addOverIconContainer', 'aria-label': 'Add' });
-  /** Above and below the rows: what there is to say of them. */
+  /** What there is to say of the rows, and what stands below them. */
   private readonly notice = h('div', { role: 'status' });
   private readonly end = h('div', { role: 'status' });
   private list: FeedList | null = null;
@@ -69,9 +66,8 @@ export class VeltoHomePageContainer extends WallToWallPanel {
     this.setHeader(this.refreshButton);
     this.addButton.addEventListener('click', () => void this.openEditors([{ mode: 'A' }]));
     this.addButton.append(icon(mdiPlus));
-    this.add(new Widget(this.addButton));
+    for (const part of [this.notice, this.addButton]) this.add(new Widget(part));
     this.content.element.classList.add('feed-contents');
-    this.addToContent(this.notice);
     this.addToContent(this.end);
     this.listen(this.content.element, 'scroll', () => this.loadAhead(), { passive: true });
 
@@ -118,7 +114,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
 
   private createList(first: FeedRow, purify: Purify): FeedList {
     const list = new FeedList(this.title, first, this.content.element, compileRow(this.page, purify));
-    this.content.insert(list, 1);
+    this.content.insert(list, 0);
     list.events.on('open', (row) => void this.openRows([row]));
     list.events.on('selection', (rows) => this.showSelection(rows));
     return list;
@@ -149,9 +145,11 @@ export class VeltoHomePageContainer extends WallToWallPanel {
     this.end.replaceChildren(...(shown && nextRows ? [strip] : []));
   }
 
+  /** The next rows are on their way when one screen of them is left. */
   private loadAhead(): void {
     const { scrollHeight, scrollTop, clientHeight } = this.content.element;
-    if (this.list && scrollHeight - scrollTop < (1 + ahead) * clientHeight) void this.page.appendFeedsonReresh();
+    const below = scrollHeight - scrollTop - clientHeight;
+    if (this.list && below < clientHeight) void this.page.appendFeedsonReresh();
   }
 
   private showSelection(rows: FeedRow[] | null): void {

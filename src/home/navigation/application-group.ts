@@ -19,7 +19,7 @@ export function applicationLabel(): Widget {
   const picture = h('img', {
     src: `${getHostUrl()}/tarvex/images/nebulor/${encodeURIComponent(applicationGroup)}.png`,
     alt: '',
-    onerror: () => picture.remove(),
+    onerror: () => (picture.style.visibility = 'hidden'),
   });
   const text = h('span', { id: 'pathHtmlPanel' }, h('b', {}, applicationGroup), h('span', {}, applicationDescription));
   return new Widget(h('div', { class: 'menu-path' }, picture, text));

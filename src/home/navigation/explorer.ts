@@ -1,21 +1,13 @@
 import { mdiArrowUp } from '@mdi/js';
-import {
-  messageOf,
-  plainAlert,
-  preloadScreen,
-  screenRegistry,
-  VeltoConstants,
-  VeltoGlobal,
-  type AppScreen,
-} from '../../base/index.ts';
+import { preloadScreen, screenRegistry, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { getParentMenuId, type MenuEntry, type MenuTree } from '../../contract/index.ts';
 import { h, icon, Panel, TouchWidget, Widget } from '../../kit/index.ts';
-import { RequestStopped } from '../../net/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { stayHere } from '../object/index.ts';
 import { applicationLabel, findApplicationGroup } from './application-group.ts';
-import { isFolder, MenuRow } from './menu-row.ts';
-import { VeltoExpFeedGen } from './menu.ts';
+import { MenuRow } from './menu-row.ts';
+import { isFolder, VeltoExpFeedGen } from './menu.ts';
 import './navigation.css';
 import { openMenuEntry } from './open-entry.ts';
 
@@ -66,7 +58,7 @@ export class VeltoExplorerPanel extends WallToWallPanel {
       const menu = await VeltoExpFeedGen.getInstance().getTree();
       if (menu !== this.menu) this.show(menu);
     } catch (error) {
-      if (!(error instanceof RequestStopped)) plainAlert(`Exception:VeltoExpFeedGen:getTree():${messageOf(error)}`);
+      tellFailure(error, 'Exception:VeltoExpFeedGen:getTree():');
       const retry = h('button', { type: 'button', onclick: () => this.refresh() }, 'Try again');
       this.say(h('li', { role: 'alert' }, 'The menu could not be loaded.', retry));
     }

@@ -13,7 +13,7 @@ const kept = new Map<string, string>();
  * of the app.
  */
 async function keep(fileName: string): Promise<string> {
-  const path = `base/menuImages/${fileName}`;
+  const path = `base/menuImages/${encodeURIComponent(fileName)}`;
   let picture = await nativeShell.files.read(path);
   if (!picture) {
     const answer = await fetch(addressOf(fileName));
@@ -26,15 +26,15 @@ async function keep(fileName: string): Promise<string> {
   return kept.get(fileName)!;
 }
 
-async function find({ imageFileName, clientImgPath }: MenuEntry): Promise<string> {
-  if (VeltoGlobal.getInstance().isHostedMode() && clientImgPath) return clientImgPath;
-  return kept.get(imageFileName) ?? keep(imageFileName).catch(() => addressOf(imageFileName));
+async function find(fileName: string): Promise<string> {
+  if (VeltoGlobal.getInstance().isHostedMode()) return addressOf(fileName);
+  return kept.get(fileName) ?? keep(fileName).catch(() => addressOf(fileName));
 }
 
 /** An entry's picture. A plain one stands in its place until it has come, and where there is none. */
 export function menuPicture(entry: MenuEntry): HTMLElement {
   const plain = h('span', { class: 'iconListImage' });
-  if (!entry.imageFileName && !entry.clientImgPath) return plain;
+  if (!entry.imageFileName) return plain;
   const image = h('img', { class: 'menuImg', alt: '' });
   const others = [addressOf('errMenu.png')];
   image.addEventListener('error', () => {
@@ -42,7 +42,7 @@ export function menuPicture(entry: MenuEntry): HTMLElement {
     if (other) image.src = other;
     else image.replaceWith(plain);
   });
-  void find(entry).then((address) => {
+  void find(entry.imageFileName).then((address) => {
     entry.clientImgPath = image.src = address;
     plain.replaceWith(image);
   });

@@ -3,11 +3,7 @@ import { equalsIgnoreCase, isTrue } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h, icon, Panel, TouchWidget } from '../../kit/index.ts';
 import { grantedBadge, menuPicture } from './menu-picture.ts';
-
-export const isFolder = ({ menuType }: MenuEntry): boolean => equalsIgnoreCase(menuType, 'FOLDER');
-
-/** The entry opens a new transaction over the object's list. */
-export const isForAdding = ({ openKind }: MenuEntry): boolean => equalsIgnoreCase(openKind, 'A');
+import { isFolder, isForAdding } from './menu.ts';
 
 /** An entry of a menu; a frozen one tells why at once. */
 export class MenuRow extends Panel {

@@ -1,6 +1,20 @@
-import { Events, getCommonParams, messageOf, VeltoConstants, VeltoGlobal, writeLog } from '../../base/index.ts';
-import { readMenu, type MenuTree } from '../../contract/index.ts';
+import {
+  equalsIgnoreCase,
+  Events,
+  getCommonParams,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../../base/index.ts';
+import { readMenu, type MenuEntry, type MenuTree } from '../../contract/index.ts';
 import { askServer, findCached, userMenu, wizardServlet, type Question } from '../../objects/index.ts';
+import { isOffline } from '../../offline/index.ts';
+
+export const isFolder = ({ menuType }: MenuEntry): boolean => equalsIgnoreCase(menuType, 'FOLDER');
+
+/** The entry opens a new transaction over the object's list. */
+export const isForAdding = ({ openKind }: MenuEntry): boolean => equalsIgnoreCase(openKind, 'A');
 
 const question = (): Question => ({
   servlet: wizardServlet,
@@ -54,7 +68,7 @@ export class VeltoExpFeedGen {
   private async load(): Promise<MenuTree> {
     const copy = await findCached(question());
     if (copy) {
-      void this.refresh(copy).catch((error) => writeLog(`The menu stays as it was: ${messageOf(error)}`));
+      if (!isOffline()) this.refresh(copy).catch((error) => writeLog(`The menu stays as it was: ${messageOf(error)}`));
       return this.take(copy);
     }
     const text = await askServer(question());

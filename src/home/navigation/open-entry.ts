@@ -9,11 +9,11 @@ import {
   type AppScreen,
 } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
-import { checkGpsShowSetting, RequestStopped } from '../../net/index.ts';
+import { checkGpsShowSetting, tellFailure } from '../../net/index.ts';
 import { isObjOfflineEnabled, loadObjDetails } from '../../objects/index.ts';
 import { isOffline, isSettingUp } from '../../offline/index.ts';
 import { createMVeltoEditorPanel, openEditor } from '../object/index.ts';
-import { isForAdding } from './menu-row.ts';
+import { isForAdding } from './menu.ts';
 
 const needsNetwork = ({ objName }: MenuEntry): boolean =>
   VeltoGlobal.getInstance().connectionMode === 'AUTO' &&
@@ -53,7 +53,7 @@ async function open(entry: MenuEntry): Promise<AppScreen | null> {
     if (!(await isPositionReady())) return null;
     return await (isForAdding(entry) ? openForAdding(entry) : createMVeltoEditorPanel(entry));
   } catch (error) {
-    if (!(error instanceof RequestStopped)) plainAlert(messageOf(error));
+    tellFailure(error);
     return null;
   }
 }

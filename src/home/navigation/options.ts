@@ -1,14 +1,13 @@
 import {
   isScreenDefined,
-  messageOf,
   openScreen,
   plainAlert,
   screenRegistry,
   VeltoConstants,
   VeltoGlobal,
-  writeTraceLog,
   type AppScreen,
 } from '../../base/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import { userMenu } from '../../objects/index.ts';
 import { createMVeltoEditorPanel, notImplemented } from '../object/index.ts';
 import { VeltoExpFeedGen } from './menu.ts';
@@ -24,41 +23,29 @@ export interface Option {
   prefix: string;
 }
 
+const option = (name: string, image: string, screen: string, screenKey: string, prefix: string): Option => ({
+  name,
+  image,
+  screen,
+  screenKey,
+  prefix,
+});
 /** In the order in which the home shows them. */
 const options = {
-  favourite: {
-    name: 'Favourite',
-    image: 'favouriteImg',
-    screen: 'favourites',
-    screenKey: 'M_Favourite',
-    prefix: 'FAV.',
-  },
-  workflow: { name: 'Workflow', image: 'workflowImg', screen: 'workflow', screenKey: 'M_Workflow', prefix: 'WFL.' },
-  dashboard: {
-    name: 'Dashboard',
-    image: 'dashboardImg',
-    screen: 'dashboard',
-    screenKey: 'M_Dashboard',
-    prefix: 'DAS.',
-  },
-  explorer: {
-    name: 'Explorer',
-    image: 'veltoexplorerImg',
-    screen: 'explorer',
-    screenKey: 'M_VeltoExplorer',
-    prefix: 'EXP.',
-  },
-  social: { name: 'Social', image: 'colaborateImg', screen: 'social', screenKey: 'M_Social', prefix: 'SOC.' },
+  favourite: option('Favourite', 'favouriteImg', 'favourites', 'M_Favourite', 'FAV.'),
+  workflow: option('Workflow', 'workflowImg', 'workflow', 'M_Workflow', 'WFL.'),
+  dashboard: option('Dashboard', 'dashboardImg', 'dashboard', 'M_Dashboard', 'DAS.'),
+  explorer: option('Explorer', 'veltoexplorerImg', 'explorer', 'M_VeltoExplorer', 'EXP.'),
+  social: option('Social', 'colaborateImg', 'social', 'M_Social', 'SOC.'),
 };
-const all: Option[] = Object.values(options);
+const all = Object.values(options);
 export const homePrefix = 'HOM.';
 
 /** A tablet has its dashboard open already. What is not part of the app has no tile. */
 export const getOptions = (): Option[] =>
   all.filter(
-    (option) =>
-      isScreenDefined(option.screen) &&
-      !(option === options.dashboard && VeltoGlobal.getInstance().deviceType === 'Tablet'),
+    (one) =>
+      isScreenDefined(one.screen) && !(one === options.dashboard && VeltoGlobal.getInstance().deviceType === 'Tablet'),
   );
 
 /** Remembers where the user is: after the end of a session, the next sign-in leads there again. */
@@ -67,8 +54,10 @@ function remember(path: string, optionName: string): void {
 }
 
 /** Opens an option: as it was left, or at the target that is asked for. Null when it doesn't open; the user knows why. */
-export async function openOption(option: Option, target?: unknown): Promise<AppScreen | null> {
-  const { name, screen, screenKey, prefix } = option;
+export async function openOption(
+  { name, screen, screenKey, prefix }: Option,
+  target?: unknown,
+): Promise<AppScreen | null> {
   if (!isScreenDefined(screen)) {
     plainAlert(notImplemented);
     return null;
@@ -80,8 +69,7 @@ export async function openOption(option: Option, target?: unknown): Promise<AppS
     alive.enter();
     return alive;
   } catch (error) {
-    plainAlert(`Excepetion :VeltoOptions: enter() ${messageOf(error)}`); // the suite's own spelling
-    writeTraceLog((error instanceof Error && error.stack) || messageOf(error));
+    tellFailure(error, 'Excepetion :VeltoOptions: enter() '); // the suite's own spelling
     return null;
   }
 }
@@ -133,10 +121,10 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
       plainAlert(notImplemented);
       return null;
   }
-  const option = all.find((other) => other.prefix === prefix);
-  return option ? openOption(option, rest) : openByName(path);
+  const wanted = all.find((one) => one.prefix === prefix);
+  return wanted ? openOption(wanted, rest) : openByName(path);
 }
 
 /** The option that the user has chosen last. */
 export const getLastOption = (): Option | undefined =>
-  all.find(({ name }) => name === VeltoGlobal.getInstance().returnScreenName);
+  all.find(({ name, screen }) => name === VeltoGlobal.getInstance().returnScreenName && isScreenDefined(screen));

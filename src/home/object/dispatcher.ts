@@ -9,11 +9,10 @@ import {
   VeltoGlobal,
   whileBusy,
   writeLog,
-  writeTraceLog,
   type AppScreen,
 } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
-import { RequestStopped } from '../../net/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import { getScreenName, isObjOfflineEnabled } from '../../objects/index.ts';
 import { isOffline } from '../../offline/index.ts';
 import { rawStore } from '../../storage/index.ts';
@@ -70,10 +69,8 @@ export async function createMVeltoEditorPanel(entry: MenuEntry, start?: object):
   try {
     return await dispatch(withOfflineFlag(entry), start);
   } catch (error) {
-    if (error instanceof RequestStopped) return null;
     const message = messageOf(error);
-    plainAlert(`Exception MVeltoEditor in createMVeltoEditorPanel${message} : ${message}`);
-    writeTraceLog((error instanceof Error && error.stack) || message);
+    tellFailure(error, `Exception MVeltoEditor in createMVeltoEditorPanel${message} : `);
     return null;
   }
 }

@@ -30,6 +30,14 @@ export function replaceHeaderBar(draw: ((parts: HeaderParts) => void) | null): v
   drawHeader = draw;
 }
 
+type UserInfoParts = [first: WidgetLike | null, second: WidgetLike | null];
+let createUserInfo: (() => UserInfoParts) | null = null;
+
+/** From now on every screen that opens in a session begins with these parts in its header. It may put its own there. */
+export function registerUserInfo(create: () => UserInfoParts): void {
+  createUserInfo = create;
+}
+
 const isBrowser = () => equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER');
 
 /**
@@ -73,6 +81,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.removeSubHeader();
     this.setFooter(null);
     this.setTitle(titleText);
+    if (createUserInfo && VeltoGlobal.getInstance().isSignedIn()) this.setUserInfoParts(...createUserInfo());
 
     // The sub-header lies over the content, so that nothing jumps when it slides away.
     const size = new ResizeObserver(() =>

@@ -15,7 +15,8 @@ export interface DateSettings extends FieldSettings {
   format?: string;
 }
 
-const isoPattern = 'yyyy-MM-dd';
+/** The device's own pickers, and how they write what was picked. */
+const pickers = { date: 'yyyy-MM-dd', 'datetime-local': "yyyy-MM-dd'T'HH:mm" };
 
 /** The date of the first pattern that the text fits. */
 function readFirst(text: string, patterns: string[]): Date | null {
@@ -57,6 +58,10 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     return this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
   }
 
+  private get pickerType(): keyof typeof pickers {
+    return /[HhKk]/.test(this.format) ? 'datetime-local' : 'date';
+  }
+
   /** Null when the field holds none. */
   get date(): Date | null {
     const patterns = [this.format, VeltoConstants.applDateFormat];
@@ -91,18 +96,19 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   openPicker(): void {
     if (this.readOnly) return;
     if (!this.picker) {
-      const picker = h('input', { type: 'date', class: 'devicePicker', tabindex: -1, 'aria-hidden': 'true' });
+      const picker = h('input', { type: this.pickerType, class: 'devicePicker', tabindex: -1, 'aria-hidden': 'true' });
       picker.addEventListener('change', () => this.enter(picker.value && this.textOf(picker.value)));
       this.element.append((this.picker = picker));
     }
     const { picker, date, earliest } = this;
+    const isoPattern = pickers[this.pickerType];
     picker.value = date ? formatDate(date, isoPattern) : '';
     picker.min = earliest ? formatDate(earliest, isoPattern) : '';
     picker.showPicker();
   }
 
   private textOf(isoDate: string): string {
-    return formatDate(parseDate(isoDate, isoPattern), this.format);
+    return formatDate(parseDate(isoDate, pickers[this.pickerType]), this.format);
   }
 }
 

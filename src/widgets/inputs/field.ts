@@ -185,8 +185,10 @@ export class InputField<
   handleEvent(event: Event): void {
     // A control that is taken away while it has the focus still tells of a change.
     if (this.disposed) return;
-    if (event.type === 'input') this.keep(event);
-    else if (event.type === 'change') this.commit();
+    const { separator } = this.settings;
+    // The separator ends one of several values as soon as it is typed.
+    if (event.type === 'change' || (separator && this.read().includes(separator))) this.commit();
+    else if (event.type === 'input') this.keep(event);
   }
 
   /** Hands the editor what stands in the field. */

@@ -1,8 +1,8 @@
-import { messageOf, plainAlert } from '../../base/index.ts';
+import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
 import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { RequestStopped } from '../../net/index.ts';
 import { drawRecord } from './lookup-list.ts';
-import { MVeltoPopHelp } from './lookup-popups.ts';
+import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
 import { PophelpSuggestOracle, valueOfRow, type LookupQuery, type PophelpSuggestion } from './lookups.ts';
 import { SuggestBox } from './suggest-box.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
@@ -23,9 +23,12 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     super(settings);
     const { control, element } = this;
     if (settings.readOnly) return;
-    control.setAttribute('role', 'combobox');
-    control.addEventListener('focus', () => this.offer(), { once: true });
-    if (!settings.list && !settings.definition?.dataModelName) return;
+    const hasModel = Boolean(settings.definition?.dataModelName);
+    if (hasModel || settings.query) {
+      control.setAttribute('role', 'combobox');
+      control.addEventListener('focus', () => this.offer(), { once: true });
+    }
+    if (!hasModel && !settings.list) return;
     const button = document.createElement('button');
     button.type = 'button';
     button.className = 'pophelpImg-Editor';
@@ -42,10 +45,22 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
 
   private async openList(): Promise<void> {
     if (this.readOnly) return;
+    const { definition } = this.settings;
+    const isSearched =
+      definition?.sqlStr === '?' && this.control.value.length >= PophelpMetadata.searchLength(definition);
+    this.control.blur();
+    // What was typed is on its way to the server, and the keyboard on its way out.
+    if (isSearched) await new Promise((resolve) => setTimeout(resolve, 500));
     try {
       const answer = (await this.oracle.readModel()) ?? (await this.settings.list!());
-      const done = (records: PophelpRow[]) => this.choose(records, answer);
-      new MVeltoPopHelp(answer, { title: this.settings.label, value: this.value, done }).show();
+      const done = (records: PophelpRow[]) => {
+        // The list shows which of them are chosen.
+        if (answer.multiple && this.tokens) this.tokens.value = '';
+        this.choose(records, answer);
+      };
+      const isWide = answer.multiple && equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER');
+      const Popup = isWide ? MultiSelectGridPopup : MVeltoPopHelp;
+      new Popup(answer, { title: this.settings.label, value: this.value, done }).show();
     } catch (error) {
       // A request that stopped has told the user.
       if (!(error instanceof RequestStopped)) plainAlert(`getMVPopUpXmlString :: Exception :${messageOf(error)}`);

@@ -98,6 +98,11 @@ export class LookupList extends Widget {
     if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) this.box.focus();
   }
 
+  /** There is room for more rows, or fewer. */
+  redraw(): void {
+    this.list.redraw();
+  }
+
   private isHeld(row: PophelpRow): boolean {
     const { value: held } = this.settings;
     if (!held) return false;

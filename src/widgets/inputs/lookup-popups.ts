@@ -1,4 +1,6 @@
+import { mdiFullscreen } from '@mdi/js';
 import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
+import { h, icon } from '../../kit/index.ts';
 import { EntryPopup } from './entry-popup.ts';
 import { LookupList, recordXml } from './lookup-list.ts';
 
@@ -37,6 +39,16 @@ export class MVeltoPopHelp extends EntryPopup {
 export class MultiSelectGridPopup extends MVeltoPopHelp {
   constructor(answer: PophelpAnswer, settings: PophelpSettings) {
     super(answer, settings, true);
+    const toggle = h(
+      'button',
+      { type: 'button', class: 'maximiseToggle', 'aria-label': 'Use the whole window', 'aria-pressed': 'false' },
+      icon(mdiFullscreen),
+    );
+    toggle.addEventListener('click', () => {
+      toggle.ariaPressed = String(this.element.classList.toggle('maximised'));
+      this.list.redraw();
+    });
+    this.element.querySelector('.popupTitle')!.after(toggle);
   }
 
   /** The chosen records, each as a small XML text. */

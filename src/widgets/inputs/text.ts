@@ -31,6 +31,7 @@ export class VeltoTextBox<S extends TextSettings = TextSettings> extends InputFi
     if (textCase) control.style.textTransform = `${textCase}case`;
     if (kind) {
       control.inputMode = kind;
+      control.autocapitalize = 'none';
       control.setAttribute('autocomplete', kind);
     }
   }

@@ -60,10 +60,10 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
 
   private draw(): void {
     const { rows, rowHeight, shown, top, drawn } = this;
-    const first = Math.max(0, Math.floor(top / rowHeight) - 2);
     const end = Math.min(shown.length, Math.ceil((top + this.scroller.clientHeight) / rowHeight) + 2);
+    const first = Math.max(0, Math.min(end, Math.floor(top / rowHeight) - 2));
     this.forget((index) => index < first || index >= end);
-    rows.style.cssText = `padding-top:${first * rowHeight}px;height:${shown.length * rowHeight}px`;
+    rows.style.cssText = `box-sizing:border-box;padding-top:${first * rowHeight}px;height:${shown.length * rowHeight}px`;
     let next: HTMLElement | null = null;
     for (let index = end - 1; index >= first; index--) {
       let row = drawn.get(index);

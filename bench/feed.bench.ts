@@ -1,0 +1,105 @@
+import { startSuite } from '../server/for-tests.ts';
+import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
+import { MenuEntry } from '../src/contract/index.ts';
+import { FeedList } from '../src/home/feed/feed-list.ts';
+import { compileRow } from '../src/home/feed/feed-row.ts';
+import { VeltoHomePage, type FeedRow } from '../src/home/feed/home-page.ts';
+import { openFeed } from '../src/home/feed/index.ts';
+import { h, loadPurifier, type Purify } from '../src/kit/index.ts';
+import type { WallToWallPanel } from '../src/widgets/index.ts';
+import type { BenchRow } from './row.ts';
+
+/** A company without a network between, which answers so many rows at once. */
+function signIn(pageSize: number): void {
+  const suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.setItem('GEO_POS_OPTION', '0');
+  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', hostUrl: location.origin, pageSize });
+  VeltoGlobal.getInstance().setSignedIn(true);
+}
+
+const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+const until = async (isSo: () => unknown) => {
+  while (!isSo()) await nextFrame();
+};
+
+async function open(objName: string): Promise<WallToWallPanel> {
+  const screen = openFeed(MenuEntry.of({ objName, objType: 'T', title: objName })) as WallToWallPanel;
+  screen.enter();
+  await until(() => screen.element.querySelector('.feed-row'));
+  return screen;
+}
+
+let page: VeltoHomePage;
+let records: FeedRow[];
+let purify: Purify;
+let markup: string;
+const place = h('div', { style: 'height: 700px; overflow: auto; position: relative' });
+
+async function prepare(): Promise<void> {
+  signIn(1000);
+  page = new VeltoHomePage('sales_order');
+  [purify] = await Promise.all([loadPurifier(), page.open()]);
+  records = Array.from({ length: 1000 }, (_, index) => {
+    const row = page.rows[index % page.rows.length]!;
+    return { ...row, values: { ...row.values, order_no: `SO-${index}` } };
+  });
+  markup = records.map((row) => compileRow(page, purify)(row).outerHTML).join('');
+  document.body.append(place);
+}
+
+function drawFeed(): number {
+  const list = new FeedList('Orders', records[0]!, place, compileRow(page, purify));
+  place.append(list.element);
+  list.show(records);
+  return place.scrollHeight;
+}
+
+function setMarkup(): number {
+  place.innerHTML = markup;
+  return place.scrollHeight;
+}
+
+/** From the first to the last row: evenly, faster than a finger can, and in leaps. */
+async function longestFrame(): Promise<number> {
+  signIn(5000);
+  const { content } = await open('stock_move');
+  const { element } = content;
+  let longest = 0;
+  let last = await nextFrame();
+  for (let frame = 0; frame < 300; frame++) {
+    element.scrollTop += frame % 10 ? 250 : 12_000;
+    const now = await nextFrame();
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  return longest;
+}
+
+async function heapAfter(openings: number): Promise<number> {
+  for (let opening = 0; opening < openings; opening++) (await open('sales_order')).close();
+  const { gc } = globalThis as { gc?: () => void };
+  for (let run = 0; run < 5; run++) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    gc?.();
+  }
+  return (performance as unknown as { memory: { usedJSHeapSize: number } }).memory.usedJSHeapSize / 1024;
+}
+
+export const rows: BenchRow[] = [
+  {
+    name: 'A feed of 1,000 rows, beside the same finished markup set at once',
+    limit: 1.5,
+    prepare,
+    ours: drawFeed,
+    baseline: setMarkup,
+    tidy: () => place.replaceChildren(),
+  },
+  { name: 'Longest frame while scrolling 5,000 rows', limit: 50, unit: 'ms', slowdown: 4, figure: longestFrame },
+  {
+    name: 'Memory of 40 feeds that were opened and closed',
+    limit: 50,
+    unit: 'KB',
+    figure: async () => -(await heapAfter(10)) + (await heapAfter(40)),
+  },
+];

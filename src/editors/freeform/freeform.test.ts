@@ -1,0 +1,177 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry, writeLayoutElement, type LayoutElement } from '../../contract/index.ts';
+import { h, VeltoAlertBox } from '../../kit/index.ts';
+import { ObjDetails } from '../../objects/index.ts';
+import { EditorSession } from '../core/session.ts';
+import { createFormPage, resizeMainContentPanel } from './index.ts';
+
+const state = VeltoGlobal.getInstance();
+const before = { ...VeltoConstants };
+let suite: TestSuite;
+let endings: (() => void)[] = [];
+
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA' });
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+  vi.spyOn(window, 'open').mockReturnValue(null);
+});
+afterEach(() => {
+  for (const end of endings) end();
+  endings = [];
+  state.callerInterface = 'MOBILE';
+  Object.assign(VeltoConstants, before);
+  suite.stop();
+});
+
+function show(session: EditorSession) {
+  const formPage = createFormPage(session, session.place.formNo, session.place.domId || 1);
+  document.body.append(formPage.element);
+  endings.push(() => formPage.dispose(), () => session.end()); // prettier-ignore
+  const box = (name: string) => document.getElementById(`Detail1.1.${name}`) as HTMLInputElement;
+  const messageAt = (name: string) => box(name).closest('.inputField')!.querySelector('[role=alert]')?.textContent;
+  return { formPage, session, box, messageAt };
+}
+
+async function open(objName: string) {
+  const session = new EditorSession({ entry: MenuEntry.of({ objName, objType: 'T' }), mode: 'A' });
+  expect(await session.open()).toBe(true);
+  return show(session);
+}
+
+/** A page with just these fields. */
+function showFields(columns: Partial<LayoutElement<'ColumnObject'>>[], values: Record<string, string> = {}) {
+  const session = new EditorSession({ entry: MenuEntry.of({ objName: 'trial', objType: 'T' }), mode: 'A' });
+  ObjDetails.of('trial').setLayout(1, columns.map((column) => writeLayoutElement('ColumnObject', column)).join(''));
+  session.data.putRow({ formNo: 1, domId: 1, dbId: '', values });
+  return show(session);
+}
+
+describe('a page that cannot be left', () => {
+  test('tells what is missing at each field, and leads to the first one, out of a closed group too', async () => {
+    const { formPage, session, box, messageAt } = await open('sales_order');
+    session.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.terms': '' });
+    const header = formPage.element.querySelector<HTMLElement>('.groupHeader')!;
+    header.click();
+    expect(box('terms').checkVisibility()).toBe(false);
+    expect(formPage.check()).toBe(false);
+    expect(messageAt('terms')).toBe('Terms must be filled.');
+    await vi.waitFor(() => expect(document.activeElement).toBe(box('terms')));
+    await userEvent.selectOptions(box('terms'), 'Cash');
+    expect(messageAt('terms')).toBe('');
+    expect(formPage.check()).toBe(true);
+  });
+
+  test('stops at a date that is none, also on a page that was drawn anew', async () => {
+    const { formPage, session, box } = await open('sales_order');
+    session.fill({ 'Detail1.1.cust_code': 'C1001' });
+    await userEvent.fill(box('delivery_date'), '31/02/2027');
+    expect(formPage.check()).toBe(false);
+    formPage.dispose();
+    const again = show(session);
+    vi.mocked(VeltoAlertBox.getInstance().showAlert).mockClear();
+    expect(again.formPage.check()).toBe(false);
+    expect(again.messageAt('delivery_date')).toBe('Invalid date ');
+    expect(VeltoAlertBox.getInstance().showAlert).toHaveBeenCalledExactlyOnceWith(
+      'Delivery having invalid date, please input a valid date ',
+    );
+  });
+
+  test('shows what the server has found, until the field changes', async () => {
+    const { session, box, messageAt } = await open('sales_order');
+    session.setFault('Detail1.1.cust_code', 'This customer is on hold.');
+    expect(messageAt('cust_code')).toBe('This customer is on hold.');
+    await userEvent.type(box('reference'), 'x');
+    expect(messageAt('cust_code')).toBe('This customer is on hold.');
+    await userEvent.type(box('cust_code'), 'C');
+    expect(messageAt('cust_code')).toBe('');
+  });
+});
+
+test('the answer to a change fills other fields, while the user types on where Enter has led him', async () => {
+  const { box } = await open('sales_order');
+  await userEvent.type(box('cust_code'), 'C1001{Enter}');
+  expect(document.activeElement).toBe(box('reference'));
+  await userEvent.type(box('reference'), 'PO 4711');
+  await vi.waitFor(() => expect(box('cust_name').value).toBe('Albion Stores'));
+  expect(box('reference').value).toBe('PO 4711');
+  expect(document.activeElement).toBe(box('reference'));
+});
+
+test.each([
+  ['at once', '', true],
+  ['once the keyboard has gone, where the typed text is looked up', 'al', false],
+])('the list of a lookup opens %s, and what is chosen goes into the field', async (_, typed, opens) => {
+  suite.signIn('OMAR');
+  const { session, box } = await open('customer');
+  await userEvent.fill(box('head_office'), typed);
+  await userEvent.click(page.getByLabelText('List of Belongs to'));
+  expect(document.activeElement).not.toBe(box('head_office'));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(document.querySelector('.entryPopup') !== null).toBe(opens);
+  await page.getByText('Cedar & Sons').click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect(session.getValue('Detail1.1.head_office')).toBe('C1003');
+});
+
+test.each([
+  ['one that is there already', 'b{Enter}', 'A,B'],
+  ['a new one', 'c{Enter}', 'A,B,C'],
+  ['one that a comma ends', 'd,', 'A,B,D'],
+])('a field takes several texts: %s', async (_, typed, expected) => {
+  const { session, box } = showFields([{ name: 'tags', editStyle: 'multi', textCase: 'upper' }], { tags: 'A,B' });
+  await userEvent.type(box('tags'), typed);
+  expect(session.getValue('Detail1.1.tags')).toBe(expected);
+  expect(box('tags').value).toBe('');
+});
+
+test.each([
+  ['[phone]', '+47 555 02 100', 'tel:+4755502100', ''],
+  ['[phone]', '', '', 'Please Enter Mobile Number.'],
+  ['[email]', 'maya@example.com', 'mailto:maya@example.com', ''],
+  ['[email]', 'maya@example.com?bcc=eve@example.com', '', 'Please Enter Valid Mail Id.'],
+  ['[weburl]', 'example.com', 'https://example.com', ''],
+  ['[weburl]', 'javascript:alert(1)', 'https://javascript:alert(1)', ''],
+])('a field of the format %s with "%s"', (format, text, address, refusal) => {
+  state.callerInterface = 'BROWSER';
+  const { formPage } = showFields([{ name: 'contact', format }], { contact: text });
+  formPage.element.querySelector<HTMLElement>('.fieldAction')!.click();
+  expect(vi.mocked(window.open).mock.calls.map(([opened]) => opened)).toEqual(address ? [address] : []);
+  expect(vi.mocked(VeltoAlertBox.getInstance().showAlert).mock.calls.flat()).toEqual(refusal ? [refusal] : []);
+});
+
+test.each([
+  [639, '', 'freeFormContentOneColumn'],
+  [640, '', 'freeFormContentTwoColumn'],
+  [1023, '', 'freeFormContentTwoColumn'],
+  [1024, '', 'freeFormContentThreeColumn'],
+  [1200, 'TaxDetailsFlowPnl', 'freeFormContentTwoColumn'],
+])('a page of %i pixels %s has its columns', (width, id, style) => {
+  const group = h('div', { class: 'grpBoxfreeFormContents groupContainer' });
+  const container = h('div', { id, class: 'own', style: `width:${width}px` }, group);
+  document.body.append(container);
+  endings.push(() => container.remove());
+  resizeMainContentPanel(container, true);
+  expect([container.className, group.className]).toEqual(['own', `${style} groupContainer`]);
+  resizeMainContentPanel(container);
+  expect(container.className).toBe(`own ${style} freeformColumnContainer`);
+});
+
+test('group boxes open and close together', async () => {
+  const { formPage } = await open('sales_order');
+  const headers = [...formPage.element.querySelectorAll('.groupHeader')];
+  const states = () => headers.map((header) => header.querySelector('button')!.ariaExpanded);
+  const choose = async (name: string) => {
+    await userEvent.click(headers[0]!, { button: 'right' });
+    await page.getByRole('button', { name, exact: true }).click();
+  };
+  await choose('Collapse All');
+  expect(states()).toEqual(['false', 'false']);
+  await choose('Expand');
+  expect(states()).toEqual(['true', 'false']);
+});

@@ -1,0 +1,29 @@
+import { h, VeltoAlertBox } from '../../kit/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+import { NavigationGrid } from '../../widgets/index.ts';
+import type { EditorScreen, Finished } from '../core/session.ts';
+
+/** Shows the page that the suite has for a saved record of the object, where a message of the object announces one. */
+export async function showSuccessPage(screen: EditorScreen, { dataXml }: Finished): Promise<void> {
+  const { objName, details } = screen.session;
+  const name = 'successPage';
+  const frame = h('iframe', { name, title: 'Saved', class: 'htmlViewFrameStyle successPage' });
+  // What was saved may be long, and is nobody's business on the way: it travels in the body.
+  const address = `${getHostUrl()}/tarvex/webqxt/jsp/success_${encodeURIComponent(objName)}.jsp?rndInt=${Date.now()}`;
+  const saved = h('input', { type: 'hidden', name: 'responseString', value: dataXml });
+  const request = h('form', { method: 'post', action: address, target: name, hidden: true }, saved);
+  const leave = () => screen.leave();
+  const footer = new NavigationGrid(3);
+  footer.setWidget(
+    h('button', { type: 'button', class: 'deselectButtonIcon prevButtonIcon icon-back', onclick: leave }, 'Back'),
+    2,
+  );
+  screen.clear();
+  screen.addToContent(frame);
+  screen.addToContent(request);
+  screen.setHeaderWidget(h('span'), 2);
+  screen.setHeader(h('span'));
+  screen.setFooter(footer);
+  request.submit();
+  await VeltoAlertBox.getInstance().showAlert(details.object!.successMessage);
+}

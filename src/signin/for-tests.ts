@@ -1,0 +1,49 @@
+import { expect, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite } from '../../server/for-tests.ts';
+import { defineScreen, openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { emptyConnection } from './connections.ts';
+import { contribute } from './contribution.ts';
+import { signInSession } from './session.ts';
+
+/** Told of each start panel that opens, with its title. */
+export const opened = vi.fn();
+export const startPanel = () => vi.waitFor(() => expect(opened).toHaveBeenCalled()).then(() => opened.mock.lastCall);
+
+export const button = (name: string) => page.getByRole('button', { name, exact: true });
+export const alertText = () => page.getByRole('alert').filter({ hasText: /./ });
+
+const constants = { ...VeltoConstants };
+const session = { ...signInSession };
+contribute();
+for (const name of ['options', 'workflow', 'explorer'])
+  defineScreen(name, async () => (title: string) => {
+    opened(name, title);
+    return { screenKey: '', enter() {}, close() {} };
+  });
+
+/** The app starts on an empty device. Questions are answered with No. */
+export function beginTest() {
+  localStorage.clear();
+  opened.mockClear();
+  restart();
+  Object.assign(VeltoGlobal.getInstance(), { connectionMode: 'ONLINE', appUpdated: false });
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+  return { suite: startSuite(), confirm };
+}
+
+/** Forgets everything that the device does not keep. */
+export function restart(): void {
+  Object.assign(VeltoConstants, constants, { userConnections: 'true', conApplNm: 'SFA' });
+  Object.assign(signInSession, session, { connection: emptyConnection() });
+  document.querySelectorAll('.popup-layer').forEach((popup) => popup.remove());
+}
+
+export async function signIn(user: string, password = 'welcome', marker = 'Login:False'): Promise<void> {
+  await openScreen('login', marker);
+  await page.getByLabelText('User Id').fill(user);
+  await page.getByLabelText('Password', { exact: true }).fill(password);
+  await button('Login').click();
+}

@@ -1,0 +1,180 @@
+import {
+  buildQueryString,
+  isScreenDefined,
+  messageOf,
+  openScreen,
+  VeltoConstants,
+  VeltoGlobal,
+  type AppScreen,
+} from '../base/index.ts';
+import { readSignInAnswer, readVerifiedUser } from '../contract/index.ts';
+import { h, VeltoAlertBox } from '../kit/index.ts';
+import { RequestStopped } from '../net/index.ts';
+import { Resources } from '../styles/index.ts';
+import { connectionKeys, readForAll, storeForAll } from './connections.ts';
+import './otp-login.css';
+import { PinRow, pinKey } from './pin.ts';
+import { deviceParameters, send } from './requests.ts';
+import { SignInRefused } from './session.ts';
+import { readOtpSMS } from './sms.ts';
+import { createLogo, StepScreen } from './step-screen.ts';
+
+const codeBoxes = { count: 5, style: 'otpVerf-digitBox', autocomplete: 'one-time-code', isSecret: false };
+/** By then the user may type the code himself, though the phone still waits for it. */
+const detectionTime = 5000;
+
+async function ask(action: string, parameters: Record<string, string>): Promise<string> {
+  const data = { action, ...parameters, conApplNm: VeltoConstants.conApplNm, ...(await deviceParameters()) };
+  return send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
+}
+
+function createForm(style: string, submit: () => Promise<void>, ...content: Node[]): HTMLFormElement {
+  const form = h('form', { class: `otp-form ${style}` }, ...content);
+  let isBusy = false;
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    // The last digit submits, and so does the key that many press behind it. A code is good for one use.
+    if (isBusy) return;
+    isBusy = true;
+    await submit();
+    isBusy = false;
+  });
+  return form;
+}
+
+/** Signs users in by their mobile number, and by a code that is sent to it. */
+class OTPLogin extends StepScreen {
+  private readonly alerts = VeltoAlertBox.getInstance();
+
+  constructor(startKey: string) {
+    super('Velto', startKey);
+    this.askNumber('');
+  }
+
+  override enter(): void {
+    super.enter();
+    this.element.querySelector('input')?.focus();
+  }
+
+  private askNumber(known: string): void {
+    const number = h('input', {
+      id: 'otpMobileNumber',
+      type: 'number',
+      class: 'otpLogin-mobileNoTextBox',
+      inputmode: 'tel',
+      autocomplete: 'tel',
+      enterkeyhint: 'go',
+      required: true,
+      value: known,
+    });
+    const proceed = async () => {
+      if (await this.sendCode(number.value)) this.askCode(number.value);
+      else number.select();
+    };
+    const form = createForm(
+      'otpLogin',
+      proceed,
+      h('div', { class: 'otpLogin-logoPanel' }, h('div', { class: 'otpLogin-logoContainer' }, createLogo())),
+      h('label', { for: number.id }, 'Mobile number'),
+      number,
+      h('p', {}, 'Enter your registered mobile number'),
+      h('button', { class: 'otpLogin-button' }, 'Proceed'),
+      h('p', {}, 'Terms & Conditions'),
+    );
+    this.showStep('Velto', form, null);
+    number.focus();
+  }
+
+  /** False when no code is on its way; the user knows why. */
+  private async sendCode(number: string): Promise<boolean> {
+    try {
+      const answer = await ask('SEND_OTP', { MOBILE_NO: number });
+      if (answer === '1') await storeForAll('OTP_MOBILE_NUMBER', number);
+      else if (answer.startsWith('0'))
+        await this.alerts.showConfirm(`${answer.slice(2)}\nWould you like to try again ?`, 'Message');
+      else await this.alerts.showAlert('Fail to send OTP');
+      return answer === '1';
+    } catch (error) {
+      if (!(error instanceof RequestStopped)) await this.alerts.showAlert(messageOf(error));
+      return false;
+    }
+  }
+
+  private askCode(number: string): void {
+    const row = new PinRow('Enter 5 digit OTP', () => form.requestSubmit(), codeBoxes);
+    const detection = h(
+      'div',
+      { role: 'status' },
+      h('div', { class: 'feed-loading-panel' }, h('div', { class: 'loading-effect' })),
+      'Detecting OTP',
+    );
+    const startOTPDetection = async () => {
+      detection.hidden = row.enabled = false;
+      const message = readOtpSMS();
+      await Promise.race([message, new Promise((resolve) => setTimeout(resolve, detectionTime))]);
+      row.enabled = true;
+      row.clear();
+      const code = await message;
+      detection.hidden = true;
+      if (!code || !form.isConnected) return;
+      row.value = code;
+      form.requestSubmit();
+    };
+    const resend = async () => (await this.sendCode(number)) && startOTPDetection();
+    const form = createForm(
+      'otpVerf',
+      () => this.verify(row, number),
+      h(
+        'div',
+        { class: 'otpVerf-headerPanel' },
+        h('button', { type: 'button', class: 'otpVerf-abort', onclick: () => this.askNumber(number) }, 'Abort'),
+        h('h1', { class: 'otpVerf-header' }, 'OTP Verification'),
+      ),
+      h('img', { class: 'otpVerf-image', src: Resources.otpImage.uri, alt: '' }),
+      h('strong', { class: 'otpVerf-number' }, number),
+      h('span', {}, 'Verify User Account'),
+      row.element,
+      detection,
+      h('button', { id: 'verifyButton-id', class: 'otpLogin-button' }, 'Verify'),
+      h(
+        'p',
+        {},
+        h('span', { class: 'otp-inlineBlock' }, "Didn't recieve OTP ?"),
+        h('button', { type: 'button', class: 'otp-inlineBlock otpVerf-resend', onclick: resend }, 'Resend'),
+      ),
+    );
+    this.showStep('OTP Verification', form, null);
+    void startOTPDetection();
+  }
+
+  private async verify(row: PinRow, number: string): Promise<void> {
+    if (!row.isComplete) {
+      await this.alerts.showAlert('Please enter the OTP');
+      return row.focusEmpty();
+    }
+    try {
+      await this.onVerifyResponseReceived(await ask('VERIFY_OTP', { OTP: row.value }));
+    } catch (error) {
+      const failure = `Exception while calling onVerifyResponseReceived : ${messageOf(error)}`;
+      const message = error instanceof SignInRefused ? error.message : failure;
+      if (message && !(error instanceof RequestStopped)) await this.alerts.showAlert(message);
+      this.askNumber(number);
+    }
+  }
+
+  private async onVerifyResponseReceived(text: string): Promise<void> {
+    const user = readVerifiedUser(text);
+    if (user) return (await import('./road.ts')).signInVerified(this, user);
+    const isWrong = readSignInAnswer(text).deviceStatus === 'INVALID_OTP';
+    throw new SignInRefused(isWrong ? 'You have entered wrong OTP' : 'Authentication failed');
+  }
+}
+
+/** A user who has set a PIN opens his connection with that. */
+export async function openOTPLogin(startKey = ''): Promise<AppScreen> {
+  const pin = await readForAll(pinKey((await readForAll('userName')) ?? ''));
+  if (!pin) return new OTPLogin(startKey);
+  const state = VeltoGlobal.getInstance();
+  if (!state.hasRedirect() && isScreenDefined('dashboard')) state.redirectPath = 'DAS.';
+  return openScreen('connections', 'Velto Applications', await connectionKeys(), startKey);
+}

@@ -1,0 +1,64 @@
+import { mdiBluetooth } from '@mdi/js';
+import { buildQueryString, DynamicHashMap, messageOf, writeLog } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { h, icon, Widget } from '../kit/index.ts';
+import { VeltoRequestBuilder } from '../net/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+
+/** Has the server keep what the user prefers. */
+export async function setUserPreference(objName: string, name: string, value: string): Promise<void> {
+  const preference = DynamicHashMap.of<string | null>({
+    ACTION: 'SET_USER_PREF',
+    OBJ_NAME: objName,
+    PREF_NAME: name,
+    PREF_VAL: value,
+    PREF_VAL_TYPE: 'String',
+  });
+  const query = buildQueryString(preference);
+  const request = new VeltoRequestBuilder('POST', `/tarvex/WebQXTRequestHandlerServlet?${query}`);
+  request.showLoading = false;
+  await request.sendMapRequest(preference);
+}
+
+/** Tells the device whether others may find it. */
+async function updateToggleValue(value: string): Promise<void> {
+  const answer = await nativeShell.exec('AdvertiseDetails', 'updateToggleValue', [value]).catch(messageOf);
+  writeLog(`[In updateToggleValue method]toggle val::[ ${value} ] ${String(answer)}`);
+}
+
+const bluetooth = 'bluetoothDevice';
+
+/** Switches the device's visibility to others on and off. It shows what the server has taken. */
+export class BluetoothToggle extends Widget {
+  private readonly knob = h('span');
+
+  constructor(label: string) {
+    const name = h('span', { class: 'togglePnlName' }, label);
+    super(h('button', { type: 'button', role: 'switch', class: 'bleoutertglHzPnl' }, icon(mdiBluetooth), name));
+    this.element.append(h('span', { class: 'bletglHzPnl' }, this.knob));
+    this.show(VeltoStorage.getItemSync(bluetooth) === 'Yes');
+    this.listen(this.element, 'click', () => this.flip());
+  }
+
+  private get isOn(): boolean {
+    return this.element.ariaChecked === 'true';
+  }
+
+  private show(on: boolean): void {
+    this.element.ariaChecked = String(on);
+    this.knob.className = `toggleBtnOnClk ${on ? 'bletglOn bletglTranslate' : 'bletoggleButtonOff'}`;
+  }
+
+  private async flip(): Promise<void> {
+    this.show(!this.isOn);
+    const value = this.isOn ? 'Yes' : 'No';
+    try {
+      await setUserPreference('user_info', bluetooth, value);
+      await VeltoStorage.setItem(bluetooth, value);
+      await updateToggleValue(value);
+    } catch (error) {
+      writeLog(`Exception in setUserPreference [${messageOf(error)}]`);
+      this.show(!this.isOn);
+    }
+  }
+}

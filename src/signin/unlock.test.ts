@@ -1,0 +1,215 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
+import { passwordDigest } from '../contract/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+import { emptyConnection, keepsPasswordKey, readConnections, storeForAll, writeConnection } from './connections.ts';
+import { alertText, beginTest, button, opened, restart, startPanel } from './for-tests.ts';
+import { openPinPopup } from './new-pin.ts';
+import { signInSession } from './session.ts';
+
+let { suite } = {} as ReturnType<typeof beginTest>;
+beforeEach(() => void ({ suite } = beginTest()));
+afterEach(() => suite.stop());
+
+interface Kept {
+  password?: string;
+  pin?: string;
+  /** Sign-ins so far. */
+  counter?: string;
+}
+
+/** What earlier sign-ins have left on the device. */
+async function keep(user: string, application: string, { password, pin, counter = '2' }: Kept = {}): Promise<void> {
+  const connection = {
+    ...emptyConnection(),
+    selectedAppName: application,
+    curUser: user,
+    currhostUrl: location.origin,
+    curAppDesc: `${application} work`,
+    curDescrLable: `${application} [work]`,
+    appConnOpt: application === 'SFA' ? '1' : '0',
+    selectedSiteCode: 'S001',
+  };
+  await storeForAll(`h:${application}`, writeConnection(connection));
+  await storeForAll('userName', user);
+  await storeForAll('curConnection', `/h:${application}./`);
+  await storeForAll('counter', counter);
+  await storeForAll(`iPin_${user}`, pin ? passwordDigest(pin) : '');
+  await storeForAll(keepsPasswordKey(user), password ? '1' : '0');
+  await nativeShell.writeSecret(`h:${application}_${user}`, password ? passwordDigest(password) : null);
+}
+
+const start = () => openScreen('login', 'Login:False');
+function giveFinger(answer: string | null): void {
+  vi.spyOn(nativeShell, 'hasFingerprint').mockResolvedValue(answer !== null);
+  vi.spyOn(nativeShell, 'askFingerprint').mockResolvedValue(answer ?? '');
+}
+const pinRow = () => page.getByRole('group', { name: 'Enter PIN' });
+const passwordBox = (user: string) => page.getByLabelText(`Enter the password for ${user}`);
+const cutOff = () => {
+  vi.spyOn(nativeShell, 'connectionType').mockReturnValue('none');
+  vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+  suite.network = false;
+};
+
+const all: Kept = { password: 'welcome', pin: '1234' };
+test.each<[what: string, kept: Kept, finger: string | null, shown: 'PIN' | 'password' | 'start panel']>([
+  ['the second start asks nothing', { ...all, counter: '1' }, null, 'start panel'],
+  ['a finger opens', all, 'true', 'start panel'],
+  ['without a reader the PIN does', all, null, 'PIN'],
+  ['the user prefers his PIN', all, 'usepin', 'PIN'],
+  ['the finger is not known', all, 'SHOWPASSWORD', 'PIN'],
+  ['the user prefers his password', all, 'ShowPassword', 'password'],
+  ['the user cancels', all, 'CANCEL', 'password'],
+  ['there is no PIN', { password: 'welcome' }, null, 'password'],
+  ['no password is kept', { pin: '1234' }, 'true', 'password'],
+])('opening the only connection: %s', async (_, kept, finger, shown) => {
+  await keep('TESS', 'ESS', kept);
+  giveFinger(finger);
+  await start();
+  if (shown === 'PIN') await expect.element(pinRow()).toBeVisible();
+  else if (shown === 'password') await expect.element(passwordBox('TESS')).toHaveFocus();
+  else expect(await startPanel()).toEqual(['options', 'Employee Self Service']);
+});
+
+test.each([
+  ['after an update of the app', () => void (VeltoGlobal.getInstance().appUpdated = true)],
+  ['after signing out without a network', () => void (signInSession.loggedOutOffline = true)],
+])('%s the password is asked for', async (_, happen) => {
+  await keep('TESS', 'ESS', all);
+  giveFinger('true');
+  happen();
+  await start();
+  await expect.element(passwordBox('TESS')).toBeVisible();
+});
+
+test('who signs out after the first sign-in stays out', async () => {
+  await keep('TESS', 'ESS', { ...all, counter: '1' });
+  await start();
+  await startPanel();
+  await storeForAll('counter', '1');
+  opened.mockClear();
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  expect(opened).not.toHaveBeenCalled();
+});
+
+test('the right PIN goes on where the connection was; a wrong one is told', async () => {
+  await keep('MAYA', 'SFA', all);
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  await userEvent.keyboard('4321');
+  await expect.element(alertText()).toHaveTextContent('Incorrect PIN');
+  await userEvent.keyboard('12{Enter}');
+  await expect.element(alertText()).toHaveTextContent('Please Enter 4-Digit PIN');
+  await userEvent.keyboard('1234');
+  expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+  expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'SFA', site: 'S001' });
+  expect(VeltoStorage.getItemSync('counter')).toBe('3');
+});
+
+test('a kept password that was changed elsewhere is tried once', async () => {
+  await keep('TESS', 'ESS', { password: 'before', pin: '1234' });
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  await userEvent.keyboard('1234');
+  await expect.element(alertText()).toHaveTextContent('Invalid user id and/or password.');
+  expect(await nativeShell.readSecret('h:ESS_TESS')).toBeNull();
+  await passwordBox('TESS').fill('welcome');
+  await userEvent.keyboard('{Enter}');
+  await startPanel();
+  expect(await nativeShell.readSecret('h:ESS_TESS')).toBe(passwordDigest('welcome'));
+});
+
+test('who has forgotten his PIN sets another one once his password has let him in', async () => {
+  await keep('TESS', 'ESS', all);
+  await start();
+  await button('Forgot PIN ?').click();
+  await passwordBox('TESS').fill('welcome');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('heading', { name: 'Generate New PIN' })).toBeVisible();
+  await userEvent.keyboard('55555555{Enter}');
+  await vi.waitFor(() => expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('5555')));
+  await button('OK').click();
+});
+
+test('a PIN is changed by who knows it, and to another one', async () => {
+  await keep('TESS', 'ESS', all);
+  Object.assign(VeltoConstants, { userId: 'TESS', currentPassword: passwordDigest('welcome') });
+  [signInSession.connection] = (await readConnections()) as [typeof signInSession.connection];
+  await openPinPopup('Change PIN', 400);
+  await userEvent.keyboard('9999');
+  await expect.element(alertText()).toHaveTextContent('Incorrect PIN.');
+  await userEvent.keyboard('12341234');
+  await expect.element(alertText()).toHaveTextContent('PIN Already Used.');
+  await userEvent.keyboard('77777778');
+  await expect.element(alertText()).toHaveTextContent('PIN not matched.');
+  expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('1234'));
+  await userEvent.keyboard('7777{Enter}');
+  await vi.waitFor(() => expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('7777')));
+  await button('OK').click();
+});
+
+test('without a network the PIN opens what the last sign-in has left', async () => {
+  await keep('MAYA', 'SFA', all);
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  await userEvent.keyboard('1234');
+  await startPanel();
+  restart();
+  opened.mockClear();
+  cutOff();
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  await userEvent.keyboard('1234');
+  expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+  expect(VeltoGlobal.getInstance().connectionMode).toBe('AUTO');
+});
+
+test('without a network an application that needs one stays closed', async () => {
+  await keep('TESS', 'ESS', all);
+  cutOff();
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  await userEvent.keyboard('1234');
+  await expect.element(alertText()).toHaveTextContent('Poor Network');
+  expect(await nativeShell.readSecret('h:ESS_TESS')).toBe(passwordDigest('welcome'));
+});
+
+test('two users of one device stand in the list, each with his own key', async () => {
+  await keep('MAYA', 'SFA');
+  await keep('TESS', 'ESS', all);
+  await start();
+  // The last one opens by itself.
+  await expect.element(pinRow()).toBeVisible();
+  await button('Cancel').click();
+  await page.getByText('SFA [work]').click();
+  await passwordBox('MAYA').fill('wrong');
+  await button('Login').click();
+  await expect.element(alertText()).toHaveTextContent('Invalid user id and/or password.');
+  await passwordBox('MAYA').fill('welcome');
+  await button('Login').click();
+  await startPanel();
+  expect([VeltoConstants.userId, VeltoConstants.conApplNm]).toEqual(['MAYA', 'SFA']);
+});
+
+test('a new build of the server ends the cached answers, and says nothing', async () => {
+  await keep('TESS', 'ESS', { ...all, counter: '1' });
+  await storeForAll('/h:ESS./BUILD_NO', '0');
+  await storeForAll('siteCode', 'S001');
+  await VeltoStorage.setItem('ACTION_LINK_XML_orders', '<Root/>');
+  await start();
+  await startPanel();
+  expect(await VeltoStorage.findItem('ACTION_LINK_XML_orders')).toBeNull();
+  expect(VeltoStorage.getItemSync('/h:ESS./BUILD_NO')).toBe('1');
+  expect(await readConnections()).toHaveLength(1);
+});
+
+test('a device without connections offers to make one', async () => {
+  await openScreen('connections', 'Velto Applications', []);
+  await expect.element(page.getByText('No connections available! Please create new connection..')).toBeVisible();
+  await button('Add New').click();
+  await expect.element(page.getByRole('heading', { name: 'New Application' })).toBeVisible();
+});
