@@ -1,4 +1,4 @@
-import { startSuite } from '../server/for-tests.ts';
+import { startSuite, type TestSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { MenuEntry } from '../src/contract/index.ts';
 import { FeedList } from '../src/home/feed/feed-list.ts';
@@ -6,16 +6,20 @@ import { compileRow } from '../src/home/feed/feed-row.ts';
 import { VeltoHomePage, type FeedRow } from '../src/home/feed/home-page.ts';
 import { openFeed } from '../src/home/feed/index.ts';
 import { h, loadPurifier, type Purify } from '../src/kit/index.ts';
+import { chooseTheme } from '../src/styles/index.ts';
 import type { WallToWallPanel } from '../src/widgets/index.ts';
+import { leftOver } from './left-over.ts';
 import type { BenchRow } from './row.ts';
 
 /** A company without a network between, which answers so many rows at once. */
-function signIn(pageSize: number): void {
+async function signIn(pageSize: number): Promise<TestSuite> {
   const suite = startSuite();
   suite.signIn('MAYA');
   localStorage.setItem('GEO_POS_OPTION', '0');
   Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', hostUrl: location.origin, pageSize });
   VeltoGlobal.getInstance().setSignedIn(true);
+  await chooseTheme('Mobile');
+  return suite;
 }
 
 const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
@@ -37,7 +41,7 @@ let markup: string;
 const place = h('div', { style: 'height: 700px; overflow: auto; position: relative' });
 
 async function prepare(): Promise<void> {
-  signIn(1000);
+  await signIn(1000);
   page = new VeltoHomePage('sales_order');
   [purify] = await Promise.all([loadPurifier(), page.open()]);
   records = Array.from({ length: 1000 }, (_, index) => {
@@ -49,7 +53,7 @@ async function prepare(): Promise<void> {
 }
 
 function drawFeed(): number {
-  const list = new FeedList('Orders', records[0]!, place, compileRow(page, purify));
+  const list = new FeedList('Orders', records, place, compileRow(page, purify));
   place.append(list.element);
   list.show(records);
   return place.scrollHeight;
@@ -62,7 +66,7 @@ function setMarkup(): number {
 
 /** From the first to the last row: evenly, faster than a finger can, and in leaps. */
 async function longestFrame(): Promise<number> {
-  signIn(5000);
+  await signIn(5000);
   const { content } = await open('stock_move');
   const { element } = content;
   let longest = 0;
@@ -76,14 +80,12 @@ async function longestFrame(): Promise<number> {
   return longest;
 }
 
-async function heapAfter(openings: number): Promise<number> {
-  for (let opening = 0; opening < openings; opening++) (await open('sales_order')).close();
-  const { gc } = globalThis as { gc?: () => void };
-  for (let run = 0; run < 5; run++) {
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    gc?.();
-  }
-  return (performance as unknown as { memory: { usedJSHeapSize: number } }).memory.usedJSHeapSize / 1024;
+async function memoryKept(): Promise<number> {
+  const { requests } = await signIn(20);
+  return leftOver(async () => {
+    (await open('sales_order')).close();
+    requests.length = 0;
+  });
 }
 
 export const rows: BenchRow[] = [
@@ -96,10 +98,5 @@ export const rows: BenchRow[] = [
     tidy: () => place.replaceChildren(),
   },
   { name: 'Longest frame while scrolling 5,000 rows', limit: 50, unit: 'ms', slowdown: 4, figure: longestFrame },
-  {
-    name: 'Memory of 40 feeds that were opened and closed',
-    limit: 50,
-    unit: 'KB',
-    figure: async () => -(await heapAfter(10)) + (await heapAfter(40)),
-  },
+  { name: 'Memory that a feed keeps when it is closed', limit: 10, unit: 'KB', figure: memoryKept },
 ];

@@ -63,6 +63,9 @@ export const item: SuiteObject = {
       scrFlag: 'F',
       key: ['item_code'],
       dispMetadata: '<item_descr> - <rate>',
+      thumbImageCol: 'item_descr',
+      thumbAltCol: 'item_group',
+      thumbObj: 'item',
       columns: [
         text('item_code', 'Code', { required: true, textCase: 'upper', limit: 8 }),
         text('item_descr', 'Description', { required: true }),

@@ -28,7 +28,7 @@ test('dialogs show one at a time, in order, and each answers its own caller', as
     expect(dialogs).toHaveLength(1);
     seen.push(dialogs[0]?.innerText.replace(/\s+/g, ' '));
     [...dialogs[0]!.querySelectorAll('button')].find((button) => button.textContent === press)?.click();
-    await new Promise((resolve) => setTimeout(resolve, 10));
+    await vi.waitFor(() => expect(dialogs[0]!.isConnected).toBe(false));
   }
   expect(seen).toEqual(['Warning Leave? Cancel OK', 'Message <b>Saved</b> OK', 'Delete? Cancel OK']);
   expect(await Promise.all(answers)).toEqual(['leave true', 'saved', 'delete false']);

@@ -36,7 +36,7 @@ const buttons = {
   Edit: ['editButtonIcon', 'Alt+Enter'],
   More: ['plusButton', 'Alt+ContextMenu'],
 } as const;
-type ButtonName = keyof typeof buttons;
+type PlacedButton = [slot: number, name: keyof typeof buttons, isWanted: boolean, run: (button: Element) => unknown];
 
 /** Shows how long a step waits, and lets the user go on without it. */
 function showPending(activity: string | null, moveOn: () => void): void {
@@ -85,7 +85,9 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   async show(): Promise<void> {
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
-    if (await this.current.open()) this.follow(this.current);
+    const isOpen = await this.current.open();
+    if (this.disposed) return;
+    if (isOpen) this.follow(this.current);
     else this.close();
   }
 
@@ -114,6 +116,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       session.events.on('pending', (activity) => showPending(activity, () => session.moveOn())),
     ];
     this.leaveSession = () => stops.forEach((stop) => stop());
+    if (!this.title) this.setTitle(session.details.object?.title ?? '');
     this.tellWhatIsOpen();
     this.draw();
   }
@@ -154,68 +157,61 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     );
     if (place.domId)
       this.addToContent(new SubFormLinks(session, (formNo) => this.go(() => session.openSubForm(formNo))));
-    this.drawHeader();
-    this.drawFooter();
+    this.drawBars();
     content.element.scrollTop = place.domId ? 0 : (scrolled.get(place.formNo) ?? 0);
+    // On a phone the keyboard waits until it is asked for.
     if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) this.page.focusFirst();
+    else header.heading.focus({ preventScroll: true });
   }
 
-  private drawHeader(): void {
-    const { current: session } = this;
-    const { isAtMainForm, isReadOnly, place } = session;
-    const isRow = !isAtMainForm && place.domId > 0;
-    const back = () => session.leave();
-    let left: HTMLElement = isReadOnly ? this.backButton : this.abortButton;
-    if (isRow && !isReadOnly) left = this.button('Cancel', () => this.cancelRow());
-    else if (!isAtMainForm) left = this.button('Back', back);
-    let right: HTMLElement = h('span');
-    if (isRow && !isReadOnly) right = this.button('Done', () => this.go(() => session.saveRow()));
-    else if (isAtMainForm && isReadOnly && session.details.may('E')) right = this.button('Edit', () => this.edit());
-    this.setHeaderWidget(left, 2);
-    this.setHeader(right);
-  }
-
-  private drawFooter(): void {
+  /** The buttons of the place at hand, each in its slot of the bar: 1 right, 2 left, 3 in the middle. */
+  private drawBars(): void {
     const { current: session } = this;
     const { details, isAtMainForm, isReadOnly, place } = session;
+    const isOwnRow = !isAtMainForm && place.domId > 0 && !isReadOnly;
+    const isOwnList = !place.domId && !isReadOnly;
+    const actions = isReadOnly || isOwnRow ? [] : details.getActions(place.formNo).filter(({ metName }) => metName);
+    const mayEdit = isAtMainForm && isReadOnly && details.may('E');
+    const header = this.drawButtons([
+      [2, 'Cancel', isOwnRow, () => this.cancelRow()],
+      [2, 'Back', !isAtMainForm && !isOwnRow, () => session.leave()],
+      [1, 'Done', isOwnRow, () => this.go(() => session.saveRow())],
+      [1, 'Edit', mayEdit, () => this.edit()],
+    ]);
+    this.setHeaderWidget(header.get(2) ?? (isReadOnly ? this.backButton : this.abortButton), 2);
+    this.setHeader(header.get(1) ?? h('span'));
+
+    const hasPrevious = isAtMainForm && details.getPreviousForm(place.formNo) !== null;
+    const hasNext = isAtMainForm && details.getNextForm(place.formNo) !== null;
+    const footer = this.drawButtons([
+      [2, 'Previous', hasPrevious, () => this.go(() => session.previous(), false)],
+      [2, 'Delete', isOwnRow, () => this.deleteRow()],
+      [3, 'Add', isOwnList, () => this.go(() => session.addRow())],
+      [3, 'More', actions.length > 0, (button) => this.offer(actions, button)],
+      [1, 'Next', hasNext, () => this.go(() => session.next())],
+      [1, 'Finish', isAtMainForm && !isReadOnly && session.canFinish, () => this.go(() => this.finish())],
+    ]);
     const bar = new NavigationGrid(3);
-    const middle: HTMLElement[] = [];
-    if (!isReadOnly && !place.domId) middle.push(this.button('Add', () => this.go(() => session.addRow())));
-    const actions = isReadOnly ? [] : details.getActions(place.formNo).filter(({ metName }) => metName);
-    if (actions.length && (isAtMainForm || !place.domId)) {
-      const more = this.button('More', () => this.offer(actions, more));
-      middle.push(more);
-    }
-    if (middle.length) bar.setWidget(h('div', {}, ...middle), 3);
-    if (isAtMainForm) {
-      if (details.getPreviousForm(place.formNo))
-        bar.setWidget(
-          this.button('Previous', () => this.go(() => session.previous(), false)),
-          2,
-        );
-      if (details.getNextForm(place.formNo))
-        bar.setWidget(
-          this.button('Next', () => this.go(() => session.next())),
-          1,
-        );
-      else if (!isReadOnly)
-        bar.setWidget(
-          this.button('Finish', () => this.go(() => this.finish())),
-          1,
-        );
-    } else if (!isReadOnly && place.domId)
-      bar.setWidget(
-        this.button('Delete', () => this.deleteRow()),
-        2,
-      );
-    this.setFooter(bar.element.querySelector('button') ? bar : null);
+    for (const [slot, buttons] of footer) bar.setWidget(buttons, slot);
+    this.setFooter(footer.size ? bar : null);
   }
 
-  private button(name: ButtonName, run: () => void): HTMLButtonElement {
-    const [style, keys] = buttons[name];
-    this.commands.set(keys, run);
-    // The glyph beside it would be read out as a letter.
-    return h('button', { type: 'button', class: style, 'aria-label': name, onclick: run }, name);
+  private drawButtons(wanted: PlacedButton[]): Map<number, HTMLElement> {
+    const slots = new Map<number, HTMLElement>();
+    for (const [slot, name, isWanted, run] of wanted) {
+      if (!isWanted) continue;
+      const [style, keys] = buttons[name];
+      // The glyph beside it would be read out as a letter.
+      const button = h(
+        'button',
+        { type: 'button', class: style, 'aria-label': name, onclick: () => run(button) },
+        name,
+      );
+      this.commands.set(keys, () => button.click());
+      if (!slots.has(slot)) slots.set(slot, h('div'));
+      slots.get(slot)!.append(button);
+    }
+    return slots;
   }
 
   // What the buttons do
@@ -233,6 +229,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       if (!wantsCheck || this.current.isReadOnly || this.page?.check()) await step();
     } finally {
       this.isMoving = false;
+      // Without a network there may be another way on.
+      this.drawBars();
       this.enableOtherButtons();
     }
   }

@@ -21,17 +21,20 @@ export function getKeyText({ details, data, place, key }: EditorSession): string
 
 /** Stands above a form's page: what is done, with which record, and the form's title. */
 export class FormHeader extends Widget {
+  /** Takes the focus where a page begins, for those who hear it. */
+  readonly heading = h('h2', { tabindex: -1 });
   private readonly keyLabel = h('span', { id: 'keyInfoLabel', class: 'html-tooltip', rel: 'keyInfoLabel' });
 
   constructor(private readonly session: EditorSession) {
     super(h('div', { id: 'keyInfoHorizontalPanel', class: 'editorformMsgPanel editor-header' }));
     const { details, place, mode, start } = session;
     const [label, image] = modes[mode];
+    this.heading.textContent = details.getForm(place.formNo)?.title ?? '';
     const { clientImgPath } = start.entry;
     if (clientImgPath)
       this.element.append(h('img', { src: getHostUrl() + clientImgPath, alt: '', onerror: ({ target }) => (target as Element).remove() })); // prettier-ignore
     this.element.append(
-      h('h2', {}, details.getForm(place.formNo)?.title ?? ''),
+      this.heading,
       h('span', { class: 'editor-mode' }, h('span', { class: image, 'aria-hidden': true }), label),
       this.keyLabel,
     );

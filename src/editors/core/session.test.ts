@@ -6,6 +6,7 @@ import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { registerOfflineRoad } from '../../net/index.ts';
 import { listKept, offlineRoad, offlineStates, performOfflineDelete, sync } from '../../offline/index.ts';
+import { ContainerServiceHandler } from './service-handlers.ts';
 import { EditorSession, type EditorStart } from './session.ts';
 
 const before = { ...VeltoConstants };
@@ -108,6 +109,20 @@ describe('item changes', () => {
     expect(session.getValue('Detail1.1.cust_name')).toBe('Blue Anchor Deli');
   });
 
+  test('of a process go to the process servlet, and one that is refused restores the field', async () => {
+    suite.signIn('OMAR');
+    const session = await open('price_revision', {}, { objType: 'P' });
+    const change = (value: string) => {
+      session.setValue('Detail1.1.item_group', value);
+      return session.itemChange('Detail1.1.item_group');
+    };
+    await change('DAI');
+    expect(session.getValue('Detail1.1.effects')).toContain('items');
+    suite.try('errors', { match: 'WebQXTProcessServlet' });
+    await change('DRK');
+    expect(session.getValue('Detail1.1.item_group')).toBe('DAI');
+  });
+
   test('a row that gets another key leaves the rows under the old one behind', async () => {
     const session = await open('visit', { mode: 'E', key: 'V-1002' });
     await session.next();
@@ -149,7 +164,7 @@ describe('a finish', () => {
 
   test.each([
     ['no network', () => void (suite.network = false)],
-    ['an error of the server', () => suite.try('status500')],
+    ['an error of the server', () => suite.try('status500', { match: 'RIAWizard' })],
   ])('that meets %s leaves everything as it was', async (_, prepare) => {
     const session = await open('customer', { mode: 'E', key: 'C1001' });
     session.setValue('Detail1.1.city', 'Elsewhere');
@@ -201,6 +216,31 @@ describe('without a network', () => {
     expect([saved[0]!.values.reference, saved.length]).toEqual(['less', lines.length]);
   });
 
+  test('what the device does not know of a record stays as it is', async () => {
+    const session = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
+    session.fill({ 'Detail1.1.reference': 'short' });
+    state.offline = true;
+    expect([await session.next(), session.place.formNo, session.canFinish]).toEqual([false, 1, true]);
+    await session.finish();
+    state.offline = false;
+    const before = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    await sync();
+    const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    expect([saved[0]!.values.reference, saved.slice(1)]).toEqual(['short', before.slice(1)]);
+  });
+
+  test('the server goes on from what was entered meanwhile', async () => {
+    const session = await open('sales_order', {}, offline);
+    state.offline = true;
+    await fillOrder(session);
+    expect(session.getValue('Detail2.1.amount')).toBe('');
+    state.offline = false;
+    await session.openRow(1);
+    await session.saveRow();
+    expect(session.getValue('Detail2.1.amount')).toBe('64.00');
+    expect((await session.finish())?.tranId).toBe('SO-1141');
+  });
+
   test('what the server refuses from the device is mended in the editor', async () => {
     const session = await open('sales_order', {}, offline);
     await fillOrder(session, 'C1013');
@@ -209,6 +249,19 @@ describe('without a network', () => {
     session.fill({ 'Detail1.1.cust_code': 'C1001' });
     expect((await session.finish())?.tranId).toBe('SO-1141');
   });
+});
+
+test('an action offers rows, and the chosen ones join the form', async () => {
+  const session = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+  await session.next();
+  const [action] = session.details.getActions(2);
+  const handler = new ContainerServiceHandler(session, action!);
+  const offered = await handler.getServiceHandlerData();
+  const before = session.getListRows().length;
+  await handler.setData(offered.slice(0, 2));
+  expect(session.getListRows()).toHaveLength(before + 2);
+  await handler.setData([]);
+  expect(session.getListRows()).toHaveLength(before + 2);
 });
 
 test.each(['false', 'true'])('two editors of one object keep apart, offline-enabled: %s', async (isOfflineEnabled) => {

@@ -2,7 +2,6 @@ import {
   Events,
   getRandomNumber,
   getValueByTagName,
-  isTrue,
   messageOf,
   parseXml,
   plainAlert,
@@ -10,8 +9,6 @@ import {
   VeltoGlobal,
 } from '../../base/index.ts';
 import {
-  errorMarker,
-  readErrors,
   readFieldId,
   readFinishAnswer,
   readTransaction,
@@ -19,43 +16,27 @@ import {
   writeFieldId,
   writeTransaction,
   type FieldId,
-  type FinishAnswer,
-  type MenuEntry,
   type PophelpRow,
   type TransactionRow,
 } from '../../contract/index.ts';
-import type { Widget } from '../../kit/index.ts';
-import { checkResponse, RequestStopped } from '../../net/index.ts';
+import { RequestStopped } from '../../net/index.ts';
 import {
   createNewWizardObjDetails,
   FormDataMap,
-  isObjOfflineEnabled,
   ObjDetails,
   objectNews,
   type EditorKind,
 } from '../../objects/index.ts';
 import { isOffline, offlineStates, type MVeltoOffline } from '../../offline/index.ts';
-import type { FieldHost, WallToWallPanel } from '../../widgets/index.ts';
-import { beginRow, keepBeginning } from './blank-rows.ts';
-import { deliver } from './delivery.ts';
-import { ItemChangeQueue } from './item-changes.ts';
-import { ask, askItemChange, populateAttachmentData, type Step } from './requests.ts';
+import type { FieldHost } from '../../widgets/index.ts';
+import { beginRow, claimState, deliver, keepBeginning } from './device.ts';
+import type { EditorMode, EditorStart, Finished } from './faces.ts';
+import { readFaults } from './faults.ts';
+import { ItemChangeQueue, sendItemChange } from './item-changes.ts';
+import { ask, createWizardStatefulObject, populateAttachmentData, type Step } from './requests.ts';
 import { getSubForms, type SubForm } from './sub-forms.ts';
 
-/** "A" add, "E" edit, "V" view. */
-export type EditorMode = 'A' | 'E' | 'V';
-
-/** Where an editor begins. */
-export interface EditorStart {
-  entry: MenuEntry;
-  mode: EditorMode;
-  /** The record's key, its values joined by ":"; empty for a new one. */
-  key?: string;
-  /** Goes on with a transaction that waits on the device. */
-  editorId?: string;
-  /** Values that the first form begins with, by column. */
-  presets?: Record<string, string>;
-}
+export type * from './faces.ts';
 
 export interface SessionNews {
   /** Another page is at hand, or the rows of its form were replaced: it is drawn anew. */
@@ -80,26 +61,7 @@ export interface Place {
   isNew?: boolean;
 }
 
-/** What a finish has brought. */
-export interface Finished extends FinishAnswer {
-  /** It waits on the device for the server; `tranId` is empty then. */
-  isWaiting: boolean;
-}
-
 const kinds: Record<string, EditorKind> = { T: 'trans', P: 'process' };
-
-/** States that an editor works on. */
-const claimed = new WeakSet<MVeltoOffline>();
-
-/** The state that was opened for this editor, else one of its own where the object may be worked on offline. */
-function claimState({ objName, isOfflineEnabled }: MenuEntry): MVeltoOffline | null {
-  const { current } = offlineStates;
-  const given = current?.objName === objName && !claimed.has(current) ? current : null;
-  const staysOffline = isTrue(isOfflineEnabled) || isObjOfflineEnabled(objName);
-  const state = given ?? (staysOffline ? offlineStates.open(objName) : null);
-  if (state) claimed.add(state);
-  return state;
-}
 
 const isRemoved = ({ state }: TransactionRow) => state?.updateFlag === 'D';
 
@@ -131,8 +93,8 @@ export class EditorSession {
   /** What fields held before the change that the server has not heard of. */
   private readonly earlier = new Map<string, string>();
   private places: Place[] = [{ formNo: 1, domId: 0 }];
-  /** Forms that the server has begun in this transaction. */
-  private readonly begun = new Set<number>();
+  /** Forms whose rows the server has told. */
+  private readonly told = new Set<number>();
   /** Removed rows that the database still has. */
   private readonly removed: TransactionRow[] = [];
   private running: { name: string; ending: Promise<unknown> } | null = null;
@@ -162,6 +124,14 @@ export class EditorSession {
   /** A main form is at hand: the way leads on to others, and to the finish. */
   get isAtMainForm(): boolean {
     return this.places.length === 1;
+  }
+  /** The last form ends the transaction. A record whose other forms the device does not know can end before. */
+  get canFinish(): boolean {
+    return !this.details.getNextForm(this.place.formNo) || (this.isAlone && this.isRecord);
+  }
+  /** The database has it. */
+  private get isRecord(): boolean {
+    return this.key !== '' || Boolean(this.data.getRows(1)[0]?.dbId);
   }
 
   // Values
@@ -197,7 +167,7 @@ export class EditorSession {
   }
 
   /** Nobody but the device answers. */
-  private get isAlone(): boolean {
+  get isAlone(): boolean {
     return this.offline !== null && (this.offline.hasLeftServer || isOffline());
   }
 
@@ -222,24 +192,8 @@ export class EditorSession {
   }
 
   /** Shows errors of the server at the fields that they are about. */
-  private takeFaults(answer = ''): void {
-    if (!answer.includes(errorMarker)) return;
-    for (const { column, message } of readErrors(answer)) {
-      const fieldId = column && this.findField(column);
-      if (fieldId) this.setFault(fieldId, message);
-    }
-  }
-
-  /** The server names columns only: the row at hand counts first, then one where the column is empty. */
-  private findField(name: string): string | undefined {
-    const at = this.place;
-    const formNos = [at.formNo, ...this.details.forms.map(({ no }) => Number(no))];
-    const formNo = formNos.find((no) => this.details.getField(no, name));
-    if (!formNo) return;
-    const rows = this.data.getRows(formNo);
-    const row =
-      (formNo === at.formNo && this.data.getRow(formNo, at.domId)) || rows.find(({ values }) => !values[name]) || rows[0]; // prettier-ignore
-    return row && writeFieldId({ formNo, domId: row.domId, name });
+  takeFaults(answer?: string): void {
+    for (const [fieldId, message] of readFaults(this, answer)) this.setFault(fieldId, message);
   }
 
   // Item change
@@ -257,7 +211,7 @@ export class EditorSession {
       const orphans = this.getOrphans(field, before);
       if (orphans.length) await this.changes.add(() => this.sendRemoval(orphans));
       if (this.details.hasItemChange(field.formNo, field.name))
-        await this.changes.add((signal) => this.sendItemChange(field, before, signal));
+        await this.changes.add((signal) => sendItemChange(this, field, before, signal));
     } catch (error) {
       if (!(error instanceof RequestStopped)) plainAlert(`ParentUtils : performItemChange :${messageOf(error)}`);
     }
@@ -275,28 +229,6 @@ export class EditorSession {
       const counts = keyColumn ? splitKey(parentKeyCol).includes(keyColumn) : parentKeyCol !== '';
       return counts ? this.data.getSubRows(formNo, parentKeyCol, parentKey) : [];
     });
-  }
-
-  private async sendItemChange(field: FieldId, before: string, signal: AbortSignal): Promise<void> {
-    const row = this.data.getRow(field.formNo, field.domId);
-    // The server works it out when it gets the transaction.
-    if (!row || this.isAlone) return;
-    if (isOffline()) return plainAlert('Poor Network');
-    const fieldId = writeFieldId(field);
-    const xml = writeTransaction({ rows: [row] });
-    const answer = await askItemChange(this, field, xml, signal).catch((error) => {
-      if (signal.aborted) return null;
-      throw error;
-    });
-    if (!answer || signal.aborted) return;
-    if (!checkResponse(answer)) {
-      if (this.kind === 'process') this.fill({ [fieldId]: before });
-      this.takeFaults(answer.text);
-    } else if (answer.status === 200 && answer.text.trim() && answer.text.trim() !== 'false') {
-      const changed = this.data.applyItemChange(answer.text, xml, fieldId);
-      this.data.removeItmChangeMandatoryFieldsFromMandatoryMap(fieldId);
-      this.events.emit('fields', changed);
-    }
   }
 
   /** Resolves when no item change is under way. */
@@ -355,10 +287,9 @@ export class EditorSession {
   finish(): Promise<Finished | null> {
     return this.run('finish', async () => {
       const { formNo } = this.place;
-      const rows = this.details.forms.flatMap(({ no }) => this.data.getRows(Number(no)));
-      const kept = [...rows, ...this.removed];
+      const kept = this.getAllRows();
       const answer = readFinishAnswer(await this.ask({ action: 'finish', formNo, fields: this.data.getRows(formNo), kept })); // prettier-ignore
-      const finished = answer.tranId || !this.offline ? { ...answer, isWaiting: false } : await this.deliver(this.offline, rows, kept); // prettier-ignore
+      const finished = answer.tranId || !this.offline ? { ...answer, isWaiting: false } : await this.deliver(this.offline, kept); // prettier-ignore
       this.key = finished.tranId;
       this.isChanged = false;
       objectNews.emit('saved', { objName: this.objName, key: this.key, rows: finished.rows });
@@ -367,14 +298,12 @@ export class EditorSession {
   }
 
   /** The device has it; the server may take it from there. */
-  private async deliver(offline: MVeltoOffline, rows: TransactionRow[], kept: TransactionRow[]): Promise<Finished> {
+  private async deliver(offline: MVeltoOffline, kept: TransactionRow[]): Promise<Finished> {
     const key = await deliver(offline, kept, this.start.entry.title);
-    const tranId = key ?? '';
-    const [keyColumn = ''] = this.details.getKeyColumns(1);
-    const told = rows.map((row) =>
-      row.formNo === 1 && !row.values[keyColumn] ? { ...row, values: { ...row.values, [keyColumn]: tranId } } : row,
-    );
-    const answer = { editFlag: this.mode, tranId, rows: told };
+    const rows = kept.filter((row) => !isRemoved(row));
+    const answer = { editFlag: this.mode, tranId: key ?? '', rows };
+    const [keyColumn] = this.details.getKeyColumns(1);
+    for (const { formNo, values } of rows) if (formNo === 1 && keyColumn) values[keyColumn] ||= answer.tranId;
     return { ...answer, dataXml: writeTransaction(answer), isWaiting: key === null };
   }
 
@@ -416,7 +345,8 @@ export class EditorSession {
       };
       const { rows } = readTransaction(await this.ask({ action: 'BLANK_DOM_FOR_ADD', formNo, parameters }));
       const given = rows.find((row) => row.formNo === formNo && !this.data.getRow(formNo, row.domId));
-      const row = given ? await this.begin(given) : await this.beginAlone(formNo, last, above?.row);
+      if (given) await this.remember(given);
+      const row = given ?? (await this.beginAlone(formNo, last, above?.row));
       this.data.putRow(row);
       this.isChanged = true;
       this.enter({ formNo, domId: row.domId, above, before: structuredClone(row), isNew: true });
@@ -478,6 +408,7 @@ export class EditorSession {
       const above = { row, key: sub.parentKey };
       const parameters = { PK_COL_VAL: sub.parentKey };
       const answer = await this.ask({ action: 'GET_DETAIL_FORM_DATA', formNo, parameters });
+      this.noteTold(formNo);
       const { parentKeyCol = '' } = this.details.getForm(formNo) ?? {};
       const rows = this.data.loadSubRows(formNo, parentKeyCol, sub.parentKey, answer);
       if (this.details.getTabType(formNo) !== 'F') return this.enter({ formNo, domId: 0, above });
@@ -516,7 +447,14 @@ export class EditorSession {
 
   // Behind the steps
 
-  private ask(step: Step): Promise<string> {
+  /** Every row, and those that are gone. */
+  private getAllRows(): TransactionRow[] {
+    return [...this.details.forms.flatMap(({ no }) => this.data.getRows(Number(no))), ...this.removed];
+  }
+
+  private async ask(step: Step): Promise<string> {
+    if (this.offline?.hasLeftServer && step.action !== 'finish')
+      this.offline.hasLeftServer = !(await createWizardStatefulObject(this, this.getAllRows()));
     return ask(this, step);
   }
 
@@ -541,25 +479,33 @@ export class EditorSession {
 
   /** Shows a main form that the server has told of. */
   private async show(formNo: number, answer: string): Promise<void> {
+    const isFirst = this.noteTold(formNo);
     let [row] = this.data.load(formNo, answer);
     const isFree = this.details.getTabType(formNo) === 'F';
-    if (isFree && row) await this.begin(row);
-    if (isFree && !row) {
-      if (this.key) throw new Error('This record is not on the device. Please connect and try again.');
-      this.data.putRow((row = await this.beginAlone(formNo, 1)));
-    }
+    if (isFree && !row) this.data.putRow((row = await this.beginAlone(formNo, 1)));
+    else if (isFree && isFirst) await this.remember(row!);
     if (row && formNo === 1)
       for (const [name, value] of Object.entries(this.start.presets ?? {})) row.values[name] ||= value;
     this.places = [];
     this.enter({ formNo, domId: isFree ? row!.domId : 0 });
   }
 
+  /**
+   * Whether the server tells of a form for the first time. What neither it nor the device has told of a record is not
+   * shown: new rows would take the place of those that are there.
+   */
+  private noteTold(formNo: number): boolean {
+    const isFirst = !this.told.has(formNo);
+    if (!this.offline?.hasLeftServer) for (const no of [formNo, ...this.details.getSubForms(formNo)]) this.told.add(no);
+    else if (isFirst && this.isRecord && !this.offline.forms.has(String(formNo)))
+      throw new Error('This part of the record is not on the device. Please connect to see it.');
+    return isFirst;
+  }
+
   /** How the server begins a row is kept for work without it. */
-  private async begin(row: TransactionRow): Promise<TransactionRow> {
-    const isFresh = row.state?.status === 'N' && !this.begun.has(row.formNo);
-    this.begun.add(row.formNo);
-    if (isFresh && this.offline && !this.offline.hasLeftServer) await keepBeginning(this.details, row);
-    return row;
+  private async remember(row: TransactionRow): Promise<void> {
+    if (row.state?.status === 'N' && this.offline && !this.offline.hasLeftServer)
+      await keepBeginning(this.details, row);
   }
 
   private async beginAlone(formNo: number, domId: number, above?: TransactionRow): Promise<TransactionRow> {
@@ -609,33 +555,3 @@ export class EditorSession {
     }
   }
 }
-
-/** The page of one row of a form. It draws itself from the session as it is built, and ends with `dispose`. */
-export interface FormPage extends Widget {
-  /** Gives the focus to the first field that takes it. */
-  focusFirst(): void;
-  /**
-   * Takes in what is still being typed. False when the form cannot be left as it is: what is missing or wrong stands at
-   * its fields then, and the first of them has the focus.
-   */
-  check(): boolean;
-}
-export type CreateFormPage = (session: EditorSession, formNo: number, domId: number) => FormPage;
-
-/** A transaction that was saved, and what there is to show of it. */
-export interface SavedTransaction extends Finished {
-  /** Summary as markup from outside; empty when there is none. */
-  html: string;
-  /** "Transaction Completed #ID SO-1042", or that it waits on the device. */
-  message: string;
-}
-
-/** The screen around a session, as the summary finds it. */
-export interface EditorScreen extends WallToWallPanel {
-  readonly session: EditorSession;
-  /** Begins another transaction of the object, or opens a saved one, in this screen. False: it stays as it is. */
-  begin(mode: EditorMode, key?: string): Promise<boolean>;
-  /** Leads back to where the editor was opened from. */
-  leave(): void;
-}
-export type ShowSummary = (screen: EditorScreen, saved: SavedTransaction) => void;

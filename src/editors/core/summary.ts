@@ -1,22 +1,20 @@
-import { buildQueryString, debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import { noSummary } from '../../contract/index.ts';
-import { checkResponse, getHostUrl, plainRequest } from '../../net/index.ts';
+import { checkResponse } from '../../net/index.ts';
 import { getObjectSummaryXSL, transformXml } from '../../objects/index.ts';
-import type { Finished, SavedTransaction } from './session.ts';
+import type { Finished, SavedTransaction } from './faces.ts';
+import { post } from './requests.ts';
 
 /** The summary as the server draws it; empty when it has none. */
 async function askSummary(objName: string, { tranId, dataXml }: Finished): Promise<string> {
-  const body = buildQueryString(
-    Object.entries({
+  try {
+    const answer = await post('SummaryServlet', {
       ACTION: 'GET_SUMMARY_XML',
       PK_VALUES: tranId,
       OBJ_NAME: objName,
       SUM_RESPONSE: dataXml,
       CALLER_INTERFACE: VeltoGlobal.getInstance().callerInterface,
-    }),
-  );
-  try {
-    const answer = await plainRequest('POST', `${getHostUrl()}/tarvex/SummaryServlet`, { body });
+    });
     return answer.status === 200 && checkResponse(answer) ? answer.text : '';
   } catch (error) {
     plainAlert(`RequestException - [${messageOf(error)}]`);

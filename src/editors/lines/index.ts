@@ -53,11 +53,13 @@ export class LineList extends Panel implements FormPage {
     const rows = this.session.getListRows();
     this.cards.clear();
     for (const row of rows.filter(fits)) this.cards.add(this.createCard(row));
-    const worth = this.fields.findLast(({ dataType, readOnly }) => dataType === 'decimal' && readOnly);
-    const total = worth && rows.reduce((sum, { values }) => sum + (Number(values[worth.name]) || 0), 0);
     const count = rows.length === 1 ? '1 line' : `${rows.length || 'No'} lines`;
     this.summary.replaceChildren(h('span', {}, count));
-    if (worth && rows.length) this.summary.append(h('strong', {}, `${worth.label} ${total!.toFixed(worth.precision)}`));
+    const worth = this.fields.findLast(({ dataType, readOnly }) => dataType === 'decimal' && readOnly);
+    // Without the server nobody has worked it out.
+    if (!worth || !rows.some(({ values }) => values[worth.name])) return;
+    const total = rows.reduce((sum, { values }) => sum + (Number(values[worth.name]) || 0), 0);
+    this.summary.append(h('strong', {}, `${worth.label} ${total.toFixed(worth.precision)}`));
   }
 
   private createCard(row: TransactionRow): Widget {

@@ -52,7 +52,8 @@ export class FeedAnswer {
 
   /** Loads what is there once more. */
   async loadAgain(): Promise<void> {
-    const last = Math.max(this.asked, VeltoConstants.pageSize);
+    const { pageSize } = VeltoConstants;
+    const last = Math.max(1, Math.ceil(this.rows.length / pageSize)) * pageSize;
     const rows = await this.ask(1, last);
     this.forget();
     this.add(rows, 1, last);
@@ -62,7 +63,7 @@ export class FeedAnswer {
   async loadCached(): Promise<void> {
     this.forget();
     for (let first = 1; first <= mostKept; first += VeltoConstants.pageSize) {
-      const text = await findCached(this.describe(first, 0));
+      const text = await findCached({ name: this.nameOf(first) });
       if (text) this.add(readFeedRows(text), first, first);
     }
     // The server may have more.
@@ -85,6 +86,7 @@ export class FeedAnswer {
   private add(rows: TransactionRow[], first: number, last: number): void {
     const fresh = rows.filter((row) => !this.keys.has(keyOf(row)));
     for (const row of fresh) this.keys.add(keyOf(row));
+    this.keys.delete('');
     this.rows = [...this.rows, ...fresh];
     this.asked = last;
     this.endsEmpty = first > 1 && rows.length === 0;
@@ -99,11 +101,10 @@ export class FeedAnswer {
   }
 
   private describe(first: number, last: number): Question {
-    const { objName, question } = this;
-    const { search, column, ascending } = question;
+    const { search, column, ascending } = this.question;
     const parameters = {
       ACTION: 'XML_DATA_HDR_LIST',
-      OBJ_NAME: objName,
+      OBJ_NAME: this.objName,
       ADV_QRY: '',
       ARG_NAMES: '',
       ARG_TYPES: '',
@@ -112,12 +113,12 @@ export class FeedAnswer {
       ...(!search && { CURR_ROW_NUM: String(first), UPTO_ROW_NUM: String(last) }),
       ...(column && { SORT_COL: column, SORT_ORDER: ascending ? 'ASC' : 'DESC' }),
     };
-    const isKept = !search && !column && first <= mostKept;
-    return {
-      servlet: requestServlet,
-      parameters,
-      name: isKept ? `XML_DATA_HDR_LIST_${objName}_${first}` : '',
-      info: null,
-    };
+    return { servlet: requestServlet, parameters, name: this.nameOf(first), info: null };
+  }
+
+  /** Name under which a page is kept; empty for one that is not. */
+  private nameOf(first: number): string {
+    const { search, column } = this.question;
+    return search || column || first > mostKept ? '' : `XML_DATA_HDR_LIST_${this.objName}_${first}`;
   }
 }

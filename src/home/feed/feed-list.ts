@@ -6,12 +6,12 @@ import type { FeedRow } from './home-page.ts';
 
 const idOf = (row: FeedRow): string => (row.kept ? `kept ${row.kept.place}` : keyOf(row));
 
-/** The rows of an object have the same lines: any of them tells how high they are. */
-function measure(row: HTMLElement, place: HTMLElement): number {
-  place.append(row);
-  const { height } = row.getBoundingClientRect();
-  row.remove();
-  return Math.ceil(height);
+/** The rows of an object have the same lines, but for values that are missing: the highest of some tells for all. */
+function measure(rows: HTMLElement[], place: HTMLElement): number {
+  place.append(...rows);
+  const heights = rows.map((row) => row.getBoundingClientRect().height);
+  for (const row of rows) row.remove();
+  return Math.ceil(Math.max(...heights));
 }
 
 /** Rows of a feed, to open or to choose. Only those near the screen have elements. */
@@ -29,15 +29,15 @@ export class FeedList extends Widget {
   /** The row that keys work on. */
   private current = '';
 
-  /** Must be told a first row, and a scroller that stands in the page. */
+  /** Must be told some rows, and a scroller that stands in the page. */
   constructor(
     title: string,
-    first: FeedRow,
+    rows: readonly FeedRow[],
     private readonly scroller: HTMLElement,
     private readonly drawRow: (row: FeedRow) => HTMLElement,
   ) {
     super(h('div', { class: 'feed-list', role: 'listbox', tabindex: 0, 'aria-label': title }));
-    this.rowHeight = measure(drawRow(first), scroller);
+    this.rowHeight = measure(rows.slice(0, 10).map(drawRow), scroller);
     this.list = new VirtualList<FeedRow>(this.rowHeight, (row, index) => this.draw(row, index), scroller);
     this.element.append(this.list.element);
     this.listen(this.element, 'click', (event) => this.onTap(event));
@@ -71,6 +71,7 @@ export class FeedList extends Widget {
     element.role = 'option';
     element.id = `feed-row-${index}`;
     element.ariaPosInSet = String(index + 1);
+    element.ariaSetSize = '-1';
     element.style.height = `${this.rowHeight}px`;
     this.mark(element, row);
     return element;

@@ -50,7 +50,7 @@ export function compileRow(page: VeltoHomePage, purify: Purify): (row: FeedRow) 
 
   const getState = ({ kept, values }: FeedRow) => {
     if (!kept) return getStatus(values, details.object!, optionsOf);
-    return { flag: 'inWfFlag', text: kept.failure ? 'Refused' : 'Waiting' };
+    return kept.failure ? { flag: 'cancelFlag', text: 'Refused' } : { flag: 'inWfFlag', text: 'Waiting' };
   };
   return (row) => {
     const status = getState(row);

@@ -49,7 +49,7 @@ export class FeedSearch extends Widget {
     const { question, isLoading, details } = this.page;
     const { column, ascending } = question;
     this.box.classList.toggle('busy', isLoading && question.search !== '');
-    this.sortButton.hidden = !details.getLayout(mainForm);
+    this.sortButton.inert = !details.getLayout(mainForm);
     this.sortButton.replaceChildren(icon(column ? pictureOf(question) : mdiSort));
     const label = details.getField(mainForm, column)?.label;
     this.sortButton.ariaLabel = label ? `Sorted by ${label}, ${ascending ? 'ascending' : 'descending'}` : 'Sort';
@@ -57,7 +57,9 @@ export class FeedSearch extends Widget {
 
   private search(): void {
     clearTimeout(this.timer);
-    void this.page.viewData({ ...this.page.question, search: this.box.value.trim() });
+    const { question, asksFirst } = this.page;
+    const search = this.box.value.trim();
+    if (search !== question.search || asksFirst) void this.page.viewData({ ...question, search });
   }
 
   /** The column that sorts already turns round. Texts begin with A, days and amounts with the last and the largest. */

@@ -175,17 +175,23 @@ test('an answer that fails is said, and asked for again when the user wants', as
   screen.close();
 });
 
-test('what waits on the device stands above the rest until the server has it', async () => {
-  const state = offlineStates.open('sales_order');
-  VeltoGlobal.getInstance().editorIds.set('sales_order', 'MAYA1');
-  const values = { order_no: 'SO-1139', cust_name: 'Corner Shop', cust_code: 'C1001' };
-  state.putRows([{ formNo: 1, domId: 1, dbId: 'SO-1139', values }]);
-  const kept = await writeOfflineDataToFile(state);
+test('what waits on the device shows as waiting: a change in its place, a new record above the others', async () => {
+  const save = (order_no: string, cust_name: string) => {
+    VeltoGlobal.getInstance().editorIds.set('sales_order', cust_name);
+    const state = offlineStates.open('sales_order');
+    state.putRows([{ formNo: 1, domId: 1, dbId: order_no, values: { order_no, cust_name } }]);
+    return writeOfflineDataToFile(state, '', cust_name);
+  };
+  const kept = [await save('SO-1139', 'Corner Shop'), await save('', 'New Deli')];
   const screen = await open('sales_order');
-  await vi.waitFor(() => expect(texts()[0]).toMatch(/^Corner Shop SO-1139 .* Waiting$/));
-  expect(texts().filter((text) => text.includes('SO-1139'))).toHaveLength(1);
-  await performOfflineDelete(kept);
-  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  expect(texts().slice(0, 3)).toEqual([
+    expect.stringMatching(/^New Deli .* Waiting$/),
+    expect.stringContaining('SO-1140'),
+    expect.stringMatching(/^Corner Shop SO-1139 .* Waiting$/),
+  ]);
+  for (const transaction of kept) await performOfflineDelete(transaction);
+  await vi.waitFor(() => expect(texts()[1]).toMatch(/SO-1139 .* Open$/));
   screen.close();
 });
 

@@ -29,6 +29,17 @@ async function readKept(kept: KeptTransaction): Promise<FeedRow[]> {
   return head ? [{ ...head, kept }] : [];
 }
 
+/** A changed record stands in its place, a new one above the others. */
+function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): FeedRow[] {
+  const changed = new Map(waiting.map((row) => [keyOf(row) || row.kept, row]));
+  const inPlace = rows.map((row) => {
+    const own = changed.get(keyOf(row));
+    changed.delete(keyOf(row));
+    return own ?? row;
+  });
+  return [...changed.values(), ...inPlace];
+}
+
 /** The records of one object, without a screen: what is loaded, found and sorted. */
 export class VeltoHomePage {
   readonly events = new Events<{ change: VeltoHomePage }>();
@@ -197,18 +208,15 @@ export class VeltoHomePage {
   }
 
   private arrange(): void {
-    const { all, answer, waiting } = this;
-    const rows = answer === all ? this.find<FeedRow>(answer.rows) : answer.rows;
-    if (waiting.length) {
-      const changed = new Set(waiting.map(keyOf));
-      this.rows = [...this.find(waiting), ...rows.filter((row) => !changed.has(keyOf(row)))];
-    } else this.rows = rows;
-    this.answered = this.question;
+    const { all, answer, waiting, question } = this;
+    const rows: readonly FeedRow[] = answer === all ? this.find(answer.rows) : answer.rows;
+    this.rows = waiting.length ? withWaiting(rows, this.find(waiting)) : rows;
+    this.answered = question;
     this.events.emit('change', this);
   }
 
   /** Answers the question from rows that are here. */
-  private find<Row extends FeedRow>(rows: readonly Row[]): readonly Row[] {
+  private find(rows: readonly FeedRow[]): readonly FeedRow[] {
     const { search, column, ascending } = this.question;
     const manager = new FeedsManager(rows, this.optionsOf);
     manager.ascending = ascending;

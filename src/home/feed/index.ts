@@ -16,7 +16,6 @@ import './feed.css';
 import { mainForm, VeltoHomePage, type FeedRow } from './home-page.ts';
 
 const noData = 'No data to display';
-const tryAgain = 'Try again';
 
 interface Note {
   text: string;
@@ -88,7 +87,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   override enter(): void {
     super.enter();
     this.draw();
-    if (this.isStale) this.follow();
+    if (this.isStale || this.page.isOffline) this.follow();
   }
 
   /** Shows what was saved at once, and asks the server for the rest as soon as somebody sees it. */
@@ -101,8 +100,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   private draw(): void {
     const { page, purify } = this;
     if (!this.element.isConnected || !purify) return;
-    const [first] = page.rows;
-    if (!this.list && first) this.list = this.createList(first, purify);
+    if (page.rows.length) this.list ??= this.createList(purify);
     if (this.shown === page.answered) this.list?.update(page.rows);
     else this.list?.show(page.rows);
     this.shown = page.answered;
@@ -112,8 +110,8 @@ export class VeltoHomePageContainer extends WallToWallPanel {
     this.loadAhead();
   }
 
-  private createList(first: FeedRow, purify: Purify): FeedList {
-    const list = new FeedList(this.title, first, this.content.element, compileRow(this.page, purify));
+  private createList(purify: Purify): FeedList {
+    const list = new FeedList(this.title, this.page.rows, this.content.element, compileRow(this.page, purify));
     this.content.insert(list, 0);
     list.events.on('open', (row) => void this.openRows([row]));
     list.events.on('selection', (rows) => this.showSelection(rows));
@@ -121,28 +119,33 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 
   private drawNotes(): void {
-    const { page, notice, end } = this;
+    const { page, notice } = this;
     const { text, detail = '', mayHelp } = describeState(page);
-    // Said once, not with every row that comes.
-    if (notice.textContent !== text + detail + (mayHelp ? tryAgain : '')) {
-      const again = h('button', { type: 'button', onclick: () => void page.refresh() }, tryAgain);
-      notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(mayHelp ? [again] : []));
-    }
     notice.className = page.rows.length ? 'feed-notice' : 'feed-empty';
     notice.hidden = !text;
+    // Said once, not with every row that comes.
+    if (notice.firstChild?.textContent !== text) {
+      const again = h('button', { type: 'button', onclick: () => void page.refresh() }, 'Try again');
+      notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(mayHelp ? [again] : []));
+    }
     this.showFeedLoadingPanel(page.isLoading && page.rows.length > 0);
-    if (page.endsEmpty) end.replaceChildren(h('div', { class: 'allDataLoadedPanel' }, noData));
   }
 
   private showFeedLoadingPanel(shown: boolean): void {
-    const { nextRows } = this.page;
-    const strip = h(
-      'div',
-      { class: 'feed-loading-panel' },
-      h('div', { class: 'loading-effect' }),
-      h('div', { id: 'loadingTextElem', class: 'loading-text' }, `Loading feeds between ${nextRows?.join(' - ')}`),
-    );
-    this.end.replaceChildren(...(shown && nextRows ? [strip] : []));
+    const { nextRows, endsEmpty } = this.page;
+    const parts: HTMLElement[] = [];
+    if (shown && nextRows) {
+      const text = `Loading feeds between ${nextRows.join(' - ')}`;
+      parts.push(
+        h(
+          'div',
+          { class: 'feed-loading-panel' },
+          h('div', { class: 'loading-effect' }),
+          h('div', { id: 'loadingTextElem', class: 'loading-text' }, text),
+        ),
+      );
+    } else if (endsEmpty) parts.push(h('div', { class: 'allDataLoadedPanel' }, noData));
+    this.end.replaceChildren(...parts);
   }
 
   /** The next rows are on their way when one screen of them is left. */

@@ -1,7 +1,7 @@
 import { checkNull, equalsIgnoreCase, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { readTransaction, type RowValues } from '../../contract/index.ts';
 import { h, showMarkup, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { ObjDetails } from '../../objects/index.ts';
+import { ObjDetails, userMenu } from '../../objects/index.ts';
 import {
   joinForms,
   navigateToEditor,
@@ -40,7 +40,7 @@ export async function openKept(kept: KeptTransaction): Promise<void> {
   const box = VeltoAlertBox.getInstance();
   if (VeltoGlobal.getInstance().isSyncRunning())
     return box.showAlert('Sync in progress, transaction can not be edited.');
-  await navigateToEditor(kept).catch((error) => box.showAlert(messageOf(error)));
+  await navigateToEditor(kept, userMenu.find(kept.objName)?.title).catch((error) => box.showAlert(messageOf(error)));
 }
 
 /** A waiting transaction: what it is, why the server refused it, and what can be done with it. */

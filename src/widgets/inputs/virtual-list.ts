@@ -18,6 +18,9 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
     this.scroller = scroller ?? this.element;
     this.element.append(this.rows);
     this.listen(this.scroller, 'scroll', () => this.draw(), { passive: true });
+    const size = new ResizeObserver(() => this.draw());
+    size.observe(this.scroller);
+    this.onDispose(() => size.disconnect());
   }
 
   get items(): readonly T[] {
