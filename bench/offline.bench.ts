@@ -42,6 +42,7 @@ export const rows: BenchRow[] = [
   {
     name: `Saving ${saves} transactions of 200 KB, beside writing the same texts`,
     limit: 1.3,
+    runs: 31,
     async prepare() {
       VeltoConstants.userId = 'MAYA';
       texts = await openDB('texts', 1, {

@@ -139,7 +139,7 @@ function tell(news: 'kept' | 'gone', kept: KeptTransaction): void {
   telling ||= window.setTimeout(() => {
     telling = 0;
     tellPages().catch((error) => writeTraceLog(messageOf(error)));
-  }, 100);
+  }, 300);
   offlineNews.emit(news, kept);
 }
 

@@ -72,6 +72,7 @@ async function sendAttachments(kept: KeptTransaction): Promise<void> {
   throw new SyncStopped('unanswered', 'The attachments are sent later.');
 }
 
+let lastXml = '';
 let lastAnswer = '';
 /** The server's word on the last transaction that it took: the editor that has just saved it finds the key there. */
 export const getLastSyncAnswer = (): string => lastAnswer;
@@ -89,7 +90,7 @@ async function send(kept: KeptTransaction, forms: FormTexts, editorKey: string |
     throw new SyncStopped('refused', verdict.refusal, answer.text);
   }
   lastAnswer = answer.text.trim();
-  tellWebStorage((store) => store.set('LAST_TRANS_XML', xml));
+  lastXml = xml;
   await sendAttachments(kept);
 }
 
@@ -109,6 +110,7 @@ async function run(editorKey: string | undefined): Promise<string> {
       next = await readNext();
     }
   } finally {
+    if (processed) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));
     await drop(...taken);
   }
   if (processed) offlineNews.emit('progress', 'Syncing data complete');

@@ -1,0 +1,25 @@
+import { ensureChromium, root } from './setup.mjs';
+import { preview } from 'vite';
+import { chromium } from 'playwright-core';
+import signIn from './sign-in.mjs';
+const server = await preview({ configFile: `${root}/vite.config.ts`, logLevel: 'error', build: { outDir: '/tmp/r8101/dist' }, preview: { port: 8191 } });
+const browser = await chromium.launch({ executablePath: ensureChromium() });
+const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, userAgent: 'Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0 Mobile Safari/537.36' });
+const page = await context.newPage();
+await page.goto('http://localhost:8191/');
+await signIn(page);
+await page.getByText('Sales', { exact: true }).click();
+await page.getByText('Sales Orders', { exact: true }).click();
+await page.waitForTimeout(2500);
+console.log(await page.evaluate(async () => {
+  const db = await new Promise((ok) => { const r = indexedDB.open('SqlDatabases'); r.onsuccess = () => ok(r.result); });
+  const out = {};
+  const files = db.transaction('files').objectStore('files');
+  const keys = await new Promise((ok) => { const r = files.getAllKeys(); r.onsuccess = () => ok(r.result); });
+  for (const k of keys) out[k] = await new Promise((ok) => { const r = files.get(k); r.onsuccess = () => ok(r.result.length); });
+  const time = async (n, f) => { const s = performance.now(); for (let i = 0; i < n; i++) await new Promise((ok, no) => f(ok, no, i)); return (performance.now() - s) / n; };
+  out.read = await time(50, (ok, no) => plugins.SQLitePlugin.selectItem(ok, no, ['x']));
+  out.ls = localStorage.length;
+  return out;
+}));
+await browser.close(); await server.close();
