@@ -8,7 +8,10 @@ const server = await createServer({
   server: { port, strictPort: true, host: process.env.HOST },
   clearScreen: false,
 });
-await server.listen();
+await server.listen().catch((error) => {
+  console.error(`${error.message}. Name another one: PORT=${port + 1} npm start`);
+  process.exit(1);
+});
 const address = `http://localhost:${port}`;
 console.log(`
   Phone:    ${address}/

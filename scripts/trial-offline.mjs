@@ -32,7 +32,11 @@ const configFile = `${root}/vite.config.ts`;
 const quiet = { configFile, logLevel: 'error' };
 await build({
   ...quiet,
-  build: { outDir: `${out}/page`, rolldownOptions: { input: `${root}/pages/trials/offline.html` } },
+  build: { outDir: `${out}/page` },
+  // An input given here would only join the app's own pages.
+  plugins: [
+    { name: 'trial-page', config: ({ build }) => void (build.rolldownOptions.input = 'pages/trials/offline.html') },
+  ],
 });
 const server = await preview({ ...quiet, build: { outDir: `${out}/page` }, preview: { port: 0 } });
 const address = `http://localhost:${server.httpServer.address().port}/trials/offline.html`;
@@ -74,6 +78,7 @@ async function open() {
       ...['--headless=new', '--no-sandbox', '--no-first-run', '--disable-gpu', '--disable-background-networking'],
       ...['--disable-component-update', '--disable-extensions', '--remote-debugging-port=0'],
       `--user-data-dir=${out}/browser`,
+      'about:blank',
     ];
     const process = spawn(executablePath, flags, { stdio: ['ignore', 'ignore', 'pipe'] });
     for await (const line of createInterface({ input: process.stderr })) {

@@ -74,6 +74,8 @@ test('an order goes from its first call into the feed', async () => {
   expect(saved.tranId).toBe('SO-1141');
   // A client that missed the answer gets it again, not a second order.
   expect(readFinishAnswer(await send('finish', 2)).tranId).toBe(saved.tranId);
+  const late = await send('finish', 2, {}, [changed(line!, { item_code: 'I2007', qty: '3' })]);
+  expect(readErrors(late)).toMatchObject([{ id: 'SAVED' }]);
   const [newest, next] = await feed('sales_order', { CURR_ROW_NUM: 1, UPTO_ROW_NUM: 20 });
   expect(newest).toMatchObject({
     domId: 1,

@@ -12,7 +12,12 @@ const suite = createSuite();
 /** Answers /tarvex/ over HTTP, for the development server and for the built app in a trial. */
 export async function answerOverHttp(request: IncomingMessage, response: ServerResponse): Promise<void> {
   const chunks: Buffer[] = [];
-  for await (const chunk of request) chunks.push(chunk as Buffer);
+  try {
+    for await (const chunk of request) chunks.push(chunk as Buffer);
+  } catch {
+    // The page has left in the middle of its request.
+    return;
+  }
   const origin = request.headers.origin;
   // A page of the native shell has an origin of its own. This server holds sample data only.
   if (origin) {

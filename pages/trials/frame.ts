@@ -87,7 +87,7 @@ class TrialScreen extends WallToWallPanel {
       footer.setWidget(button, index + 1);
     }
     this.setFooter(footer);
-    if (this.parent) this.setHeader(this.createHeaderButton('Abort', 'cancelButtonIcon'));
+    if (this.parent) this.setUserInfoParts(this.createHeaderButton('Home'), this.createHeaderButton('Abort'));
   }
 }
 

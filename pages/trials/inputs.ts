@@ -33,9 +33,10 @@ import {
   type CellModel,
   type FieldSettings,
   type InputField,
+  type LookupSettings,
 } from '../../src/widgets/index.ts';
 
-/** Every input in each of its states. `?mode=V` shows a form in view mode. */
+/** Every input in each of its states. */
 const state = VeltoGlobal.getInstance();
 const deviceClass = deviceClassOf(navigator);
 setDeviceDetails('Android', deviceClass, '14');
@@ -78,6 +79,12 @@ const definition = (more: Partial<PophelpMetadata>) =>
     new DOMParser().parseFromString(PophelpMetadata.write({ autoMinLen: '1', ...more }), 'text/xml').documentElement,
   );
 
+const customerLookup: Pick<LookupSettings, 'definition' | 'query' | 'list'> = {
+  definition: definition({}),
+  query: (typed) => ({ path: autoSearchPath(customers, typed), storageKey: 'trial', sourceMode: 'S' }),
+  list: (renewed) => getMVPopUpXmlString(customers, 'trial_customers', renewed),
+};
+
 const options = new Map([['Cash', 'CASH'], ['14 days', 'D14'], ['30 days', 'D30']]); // prettier-ignore
 const many = new Map(Array.from({ length: 5000 }, (_, at) => [`Option ${at + 1}`, `O${at + 1}`]));
 
@@ -102,21 +109,11 @@ const inputs: Record<string, InputField[]> = {
   Time: states('Opens', (settings) => new VeltoTimeBox(settings), '09:30:00'),
   List: states('Terms', (settings) => new ListField({ ...settings, options }), 'D14'),
   'List of 5,000': states('Choice', (settings) => new ListField({ ...settings, options: many }), 'O4711'),
-  'Lookup, server': states(
-    'Customer',
-    (settings) =>
-      new LookupField({
-        ...settings,
-        definition: definition({}),
-        query: (typed) => ({ path: autoSearchPath(customers, typed), storageKey: 'trial', sourceMode: 'S' }),
-        list: () => getMVPopUpXmlString(customers, 'trial_customers'),
-      }),
-    'C0001',
-  ),
+  'Lookup, server': states('Customer', (settings) => new LookupField({ ...settings, ...customerLookup }), 'C1001'),
   'Lookup, on the device': states(
     'Item',
     (settings) => new LookupField({ ...settings, definition: definition({ dataModelName: 'item' }) }),
-    'I0001',
+    'I2001',
   ),
   Tokens: states(
     'Colours',
@@ -147,7 +144,7 @@ function rangeOfDates(): HTMLElement {
 
 function scanning(): HTMLElement {
   const metadata = `<SCAN>
-    <INPUT field="item" label="Scan an item (I0001)" kind="lookup" table="item" lookupField="item_code" returnField="item_descr"/>
+    <INPUT field="item" label="Scan an item (I2001)" kind="lookup" table="item" lookupField="item_code" returnField="item_descr"/>
     <INPUT field="machine" label="Scan the machine (M1)" kind="weigh"/>
     <INPUT field="box" label="Scan the box"/></SCAN>`;
   const scan = new ScanInput(metadata);
@@ -169,9 +166,15 @@ function table(): HTMLElement {
     { colName: 'Quantity', isNumber: true, isItemChanged: true, precision: 2 },
     { colName: 'Delivery', isDateField: true },
     { colName: 'Terms', isDropDownField: true, options },
+    { colName: 'Customer', isPophelp: true },
+    { colName: 'Remarks', isTextarea: true },
     { colName: 'Amount', isProtect: true },
   ];
-  const rows = ['Bandage|4|05/06/2026|D14|48', 'Gauze|12|07/06/2026|CASH|60', 'Syringe|100|12/06/2026|D30|90'];
+  const rows = [
+    'Bandage|4|05/06/2026|D14|C1001||48',
+    'Gauze|12|07/06/2026|CASH|C1004|Ring first.|60',
+    'Syringe|100|12/06/2026|D30|C1002||90',
+  ];
   const models = new Map<Element, CellModel>();
   const cells = (row: string) =>
     row.split('|').map((data, at) => {
@@ -192,7 +195,10 @@ function table(): HTMLElement {
     formNo: 2,
     modelOf: (cell) => models.get(cell),
     missingMessage: ({ colName }) => `${colName} is missing`,
-    async itemChange({ data }, cell) {
+    createInput: ({ colName, isPophelp }, host) =>
+      isPophelp ? new LookupField({ fieldId: `cell.${colName}`, host, ...customerLookup }) : undefined,
+    async itemChange({ colName, data }, cell) {
+      if (colName !== 'Quantity') return;
       const amount = cell.parentElement!.lastElementChild as HTMLElement;
       const model = models.get(amount)!;
       model.data = String(Number(data) * 12);
@@ -208,7 +214,7 @@ function table(): HTMLElement {
     protected onRowContextMenu(): void {}
   }
   const error = h('p', { id: 'veltoDataTable-errorMsg-trial-2', class: 'gridFault', role: 'alert' });
-  return h('div', {}, error, new TrialGrid(grid).element);
+  return h('div', { style: 'overflow-x: auto; padding-block: 12px' }, error, new TrialGrid(grid).element);
 }
 
 const screen = new WallToWallPanel('Form inputs');

@@ -50,9 +50,11 @@ async function startApp(): Promise<void> {
   Object.assign(app(), { cordova: { exec }, _getHostURL: () => location.origin });
   // Written into the frame, the page keeps the address of this one, and with it the switches for trials.
   const { contentDocument } = frame;
+  frame.addEventListener('load', () => contentDocument!.dispatchEvent(new Event('deviceready')));
   contentDocument!.open();
   contentDocument!.write(`<!doctype html>${page.documentElement.outerHTML}`);
   contentDocument!.close();
+  while (!app().openTransactionGWT) await new Promise(requestAnimationFrame);
 }
 
 const objName = h('input', { value: 'sales_order', 'aria-label': 'Object' });
@@ -92,10 +94,8 @@ function call(event: Event): void {
   tell(typeof answer === 'string' ? `${entry}: ${answer}` : entry);
 }
 
-document.body.append(
-  h('form', { onsubmit: call }, objName, objType, keyValues, choice, h('button', {}, 'Call')),
-  frame,
-  log,
-);
+const button = h('button', { disabled: true }, 'Call');
+document.body.append(h('form', { onsubmit: call }, objName, objType, keyValues, choice, button), frame, log);
 await signIn();
 await startApp();
+button.disabled = false;

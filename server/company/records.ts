@@ -10,8 +10,8 @@ export interface OpenEditor {
   /** "A" add, "E" edit, "V" view. */
   mode: string;
   rows: TransactionRow[];
-  /** Answer to the finish: a client that did not get it asks again. */
-  finished?: string;
+  /** What was saved, and the answer to it: a client that did not get it asks again. */
+  finished?: { content: string; tranId: string; answer: string };
 }
 
 export interface Records {

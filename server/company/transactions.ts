@@ -44,7 +44,9 @@ export function checkRow(company: Company, object: SuiteObject, row: Transaction
     .filter(({ fixed }) => !fixed)
     .flatMap((column) => {
       const fault = faultOf(company, column, row.values[column.name] ?? '');
-      return fault ? [refuse('FIELD', `${column.label} ${fault}.`, place, column.name)] : [];
+      return fault
+        ? [refuse('FIELD', `${column.label} ${fault}.`, `Please correct it under ${place}.`, column.name)]
+        : [];
     });
 }
 

@@ -56,6 +56,17 @@ function takeIn({ editor, work }: Step, rows: TransactionRow[]): void {
   editor.object.recompute?.(work);
 }
 
+/** A form that is left comes whole. What its client has not heard of, as an answer was lost, is nobody's entry. */
+function takeForm(now: Step): TransactionRow[] {
+  const { call, editor, work } = now;
+  const rows = sentRows(call);
+  const isKnown = ({ formNo, domId, dbId }: TransactionRow) =>
+    dbId || formNo !== rows[0]?.formNo || rows.some((row) => row.domId === domId);
+  work.rows = editor.rows = editor.rows.filter(isKnown);
+  takeIn(now, rows);
+  return rows;
+}
+
 /** A form and, for a parent, its sub-forms: "1:MP:5" tells of 2 with 3 and 4. */
 function formsWith({ forms }: SuiteObject, formNo: number): number[] {
   const [first, last] = (forms[formNo - 1]?.formType ?? '').split(':MP:').map(Number);
@@ -140,9 +151,7 @@ export const conversations: Conversation[] = [
     path: wizard,
     action: 'next',
     answer: step((now) => {
-      const rows = sentRows(now.call);
-      takeIn(now, rows);
-      const left = new Set(rows.map(({ formNo }) => formNo));
+      const left = new Set(takeForm(now).map(({ formNo }) => formNo));
       const errors = now.work.rows
         .filter(({ formNo }) => left.has(formNo))
         .flatMap((row) => checkRow(now.work.company, now.editor.object, row));
@@ -153,7 +162,7 @@ export const conversations: Conversation[] = [
     path: wizard,
     action: 'previous',
     answer: step((now) => {
-      takeIn(now, sentRows(now.call));
+      takeForm(now);
       return tell(now, formsWith(now.editor.object, now.formNo));
     }),
   },
@@ -167,8 +176,8 @@ export const conversations: Conversation[] = [
     action: 'BLANK_DOM_FOR_ADD',
     answer: step(({ call, editor, work, formNo }) => {
       const domId = Math.max(nextDomId(work, formNo), Number(call.get('LAST_DOM_ID')));
+      // It counts when the client first sends it: where this answer is lost, nothing is left behind.
       const row = beginUnder(work, editor.object, formNo, domId, call.get('PK_COL_VAL'));
-      work.rows.push(row);
       return writeTransaction({ editFlag: editor.mode, rows: [row] });
     }),
   },
@@ -214,13 +223,23 @@ export const conversations: Conversation[] = [
     path: wizard,
     action: 'finish',
     answer: step((now) => {
-      const { call, editor, work } = now;
-      if (editor.finished) return editor.finished;
-      takeIn(now, sentRows(call));
+      const { editor, work } = now;
+      takeForm(now);
       if (editor.mode === 'V') return writeTransaction({ editFlag: 'V', tranId: work.rows[0]?.dbId, rows: work.rows });
+      const content = JSON.stringify(work.rows);
+      const before = editor.finished;
+      if (before?.content === content) return before.answer;
+      if (before && editor.mode === 'A')
+        return errorAnswer({
+          id: 'SAVED',
+          message: `This was saved already, as ${before.tranId}.`,
+          description: 'Your last changes are not in it. Please open it to make them there.',
+        });
       const { tranId, errors, rows } = saveRows(work.company, work.user, editor.object, work.rows);
       if (errors.length) return errorAnswer(...errors);
-      return (editor.finished = writeTransaction({ editFlag: editor.mode, tranId, rows }));
+      const answer = writeTransaction({ editFlag: editor.mode, tranId, rows });
+      editor.finished = { content, tranId, answer };
+      return answer;
     }),
   },
   // Nothing here has attachments.

@@ -28,10 +28,10 @@ export const conversations: Conversation[] = [
     answer: () => writeWeighingSettings({ dataUrl: '/tarvex/WeighingMachine', separator: ';', label: 'Net weight' }),
   },
   {
-    // Stands in for a machine of its own: it knows no sessions. M2 has lost its line.
+    // Stands in for machines of their own: they know no sessions. M2 has lost its line, nothing ever lies on M3.
     path: 'WeighingMachine',
     open: true,
-    answer: ({ get }) => (get('MC_CODE') === 'M2' ? 'TELNET_MESSAGE: the line is dead' : 'NET=12.350;UNIT=kg'),
+    answer: ({ get }) => ({ M2: 'TELNET_MESSAGE: the line is dead', M3: '' })[get('MC_CODE')] ?? 'NET=12.350;UNIT=kg',
   },
   { path: wizard, action: 'UPLOAD_DOCUMENT', answer: ({ files }) => files.map(({ name }) => name).join() },
 ];

@@ -53,7 +53,6 @@ export const VeltoConstants = {
   applDateFormat: 'dd/MM/yyyy',
   applDateTimeFormat: 'dd/MM/yyyy HH:mm:ss',
   pageSize: 20,
-  columnMinLength: 10,
 
   themeName: 'blue',
   themeColor: '',

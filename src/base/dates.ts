@@ -36,7 +36,7 @@ export function getValidDateString(text: string, fromPattern: string, toPattern:
   }
 }
 
-const hour = 3_600_000;
+const day = 24 * 3_600_000;
 
 /** Age of a feed row or post: its time today, "Yesterday " and the time, or its date. */
 export function getTimeSince(text: string | null, outputPattern = '', inputPattern = ''): string {
@@ -46,12 +46,10 @@ export function getTimeSince(text: string | null, outputPattern = '', inputPatte
   try {
     const then = parseDate(text, given ? inputPattern : 'dd-MMM-yyyy hh:mm:ss');
     const now = new Date();
-    const hours = Math.trunc((now.getTime() - then.getTime()) / hour);
-    const days = Math.trunc(hours / 24);
-    if (days > 1) return formatDate(then, datePattern);
-    if (days < 0) return '';
     const time = formatDate(then, 'KK:mm a');
-    return days === 1 || then.toDateString() !== now.toDateString() ? `Yesterday ${time}` : time;
+    if (then.toDateString() === now.toDateString()) return time;
+    if (then > now) return '';
+    return now.getTime() - then.getTime() < 2 * day ? `Yesterday ${time}` : formatDate(then, datePattern);
   } catch (error) {
     debugTraceLog(` Exception while calculating time since [${messageOf(error)}]`);
     return '';

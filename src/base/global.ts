@@ -2,7 +2,7 @@ import { busyStack } from './busy.ts';
 import { Events } from './events.ts';
 import { DynamicHashMap } from './maps.ts';
 import { screenRegistry, type AppScreen } from './screens.ts';
-import { checkNull, equalsIgnoreCase, nullToEmpty } from './texts.ts';
+import { equalsIgnoreCase } from './texts.ts';
 
 export type DeviceOS = 'iOS' | 'Android' | 'Other';
 export type DeviceType = 'Mobile' | 'Tablet';
@@ -13,8 +13,9 @@ export type LoginMode = 'MV' | 'TarvexVelto' | '';
 
 interface StateNews {
   signedIn: boolean;
+  /** A user who has signed in can begin to work. */
+  started: VeltoGlobal;
   syncRunning: boolean;
-  hostUrl: string;
   menuCollapsed: boolean;
 }
 
@@ -67,18 +68,15 @@ export class VeltoGlobal {
 
   /** "/" + connection key + "./": begins the storage keys of the current connection. */
   connectionKeyPath = '';
-  serverBuildNumber = '';
   clientLogoPath = '';
 
   sideMenuWidth = 0;
-  secondLayoutWidth = 80;
   findText = '';
 
   private hosted = false;
   private signedIn = false;
   private syncing = false;
   private collapsed = false;
-  private pageHostUrl = '';
   /** Editor id that an object's requests carry, by object name. */
   readonly editorIds = new DynamicHashMap<string>();
 
@@ -102,7 +100,6 @@ export class VeltoGlobal {
     this.signedIn = signedIn;
     screenRegistry.clear();
     this.sideMenuWidth = 0;
-    this.secondLayoutWidth = 80;
     this.events.emit('signedIn', signedIn);
     window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
   }
@@ -123,14 +120,9 @@ export class VeltoGlobal {
     this.events.emit('menuCollapsed', collapsed);
   }
 
-  /** The address that the last look-up gave, for page scripts and the component bundle. */
-  getPageHostUrl(): string {
-    return this.pageHostUrl;
-  }
+  /** Page scripts and the server's own forms begin their addresses with it. */
   setPageHostUrl(hostUrl: string): void {
-    if (hostUrl === this.pageHostUrl) return;
-    this.pageHostUrl = hostUrl;
-    this.events.emit('hostUrl', hostUrl);
+    (window as { hostURL?: string }).hostURL = hostUrl;
   }
 
   setLoading(busy: boolean): void {
@@ -144,8 +136,4 @@ export class VeltoGlobal {
   hasRedirect(): boolean {
     return this.redirectPath.length > 4;
   }
-  getScreen = screenRegistry.get;
-  putScreen = screenRegistry.put;
-  nullCheck = nullToEmpty;
-  checkNull = checkNull;
 }

@@ -58,7 +58,10 @@ export function getJsonParam(from: FieldParameters, fieldName: string): string {
     debugLog(`getJsonParam fieldName : [${fieldName}]`);
     const params = resolveParameters(from);
     for (const [name, value] of params) if (value === null) throw new Error(`no value for ${name}`);
-    const text = JSON.stringify({ fieldName: fieldName.trim() || 'STRG_CODE', ...Object.fromEntries(params) });
+    const text = JSON.stringify({
+      fieldName: fieldName.trim() ? fieldName : 'STRG_CODE',
+      ...Object.fromEntries(params),
+    });
     debugLog(() => `getJsonParam qryString : [${text}]`);
     return text;
   } catch (error) {

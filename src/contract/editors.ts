@@ -10,7 +10,7 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | FIRST_CALL | `EDIT_FLAG` (A, E, V), `PKVLAUE` (key values, each followed by ":") | the form: one new row, or the record's |
  * | next, previous | the fields of the form that is left; `FORM_NO` is the form wanted | the wanted form |
  * | GET_DETAIL_FORM_DATA | `PK_COL_VAL`: key of the row above, for a sub-form | the form's rows |
- * | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` | the new row; DESELECT takes it out again |
+ * | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` | the new row, which joins the form when it is first sent |
  * | ONCLICK | `DETAIL_XML` with the row | that row |
  * | ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that follow |
  * | VALIDATE | `DETAIL_XML` with the row | the form with the row taken in |
@@ -18,9 +18,14 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | "Success"; the editor goes on from these forms |
  * | finish | the fields of the current form | the saved transaction with its key in `prv_tran_id` |
  *
- * "The fields of a form" are `writeFieldParameters` of its rows. What the server refuses it answers with `Errors` that
- * name the column; the editor stays open and can be finished again. In mode "V" nothing is taken in. An item change may lock and rename sub-forms by the columns `protect_subform` ("3,4") and
- * `chg_subFormName` ("3:Samples,4:Feedback") of the parent row.
+ * "The fields of a form" are `writeFieldParameters` of all its rows. What the server refuses it answers with `Errors`
+ * that name the column; the editor stays open and can be finished again. In mode "V" nothing is taken in. An item change
+ * may lock and rename sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName` ("3:Samples,4:Feedback")
+ * of the parent row.
+ *
+ * Settled: a client repeats what it has no answer to. New rows that are missing among the fields of their form are
+ * dropped: nobody has seen them. The same finish again is answered as the first; nothing is added twice. A new
+ * transaction that was changed meanwhile is refused with an error that names its key.
  *
  * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
  * `FIELD_NAME`); the answer is that of ITEM_CHANGE.

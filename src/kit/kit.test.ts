@@ -83,30 +83,41 @@ test('without a close button a click elsewhere hides a popup, but not one in a p
   inner.hide();
 });
 
+type Point = readonly [x: number, y: number];
+
+/** A finger that goes so far is a scrolling one to the browser, which lets nobody cancel that. */
+function touch(target: HTMLElement, start: Point, end: Point): void {
+  const send = (type: string, [clientX, clientY]: Point) => {
+    const one = new Touch({ identifier: 7, target, clientX, clientY });
+    const touches = type === 'touchend' ? [] : [one];
+    target.dispatchEvent(new TouchEvent(type, { touches, changedTouches: [one], bubbles: true }));
+  };
+  send('touchstart', start);
+  send('touchmove', end);
+  send('touchend', end);
+}
+
 type Tapped = (target: HTMLElement, onTap: () => void) => unknown;
 const rowOf: Tapped = (target, onTap) => new TouchWidget(target, onTap);
 const buttonOf: Tapped = (target, onTap) => new TouchWrapper(target).element.addEventListener('click', onTap);
 
 test.each([
-  ['a row: a finger that wanders 20 px still taps', rowOf, [50, 50], [50, 70], true],
+  ['a row: a finger that wanders 20 px still taps', rowOf, [50, 50], [70, 50], true],
   ['a row: a finger that wanders 26 px does not', rowOf, [50, 50], [76, 50], false],
+  ['a row: a finger that scrolls the list does not', rowOf, [50, 50], [50, 70], false],
   ['a button: a finger just above its lower edge has left', buttonOf, [50, 50], [50, 95], false],
-  ['a button: a finger just above its upper edge has not', buttonOf, [50, 50], [50, -5], true],
+  ['a button: a finger just before its left edge has not', buttonOf, [50, 50], [-5, 50], true],
 ] as const)('%s', (_, make, start, end, taps) => {
-  const target = h('div', { style: 'position: fixed; top: 0; left: 0; width: 100px; height: 100px' });
+  const target = h('div', { style: 'height: 100px' });
+  const list = h('div', {
+    style: 'position: fixed; inset: 0 auto auto 0; width: 100px; height: 100px; overflow: auto',
+  });
+  list.append(target, h('div', { style: 'height: 100px' }));
+  document.body.append(list);
   const onTap = vi.fn();
   make(target, onTap);
-  document.body.append(target);
-  const send = (type: string, [clientX, clientY]: readonly [number, number], ended = false) => {
-    const touch = new Touch({ identifier: 7, target, clientX, clientY });
-    const options = { touches: ended ? [] : [touch], changedTouches: [touch], bubbles: true, cancelable: true };
-    return target.dispatchEvent(new TouchEvent(type, options));
-  };
-  send('touchstart', start);
-  send('touchmove', end);
-  const browserMayClick = send('touchend', end, true);
+  touch(target, start, end);
   expect(onTap).toHaveBeenCalledTimes(taps ? 1 : 0);
-  expect(browserMayClick).toBe(false);
 });
 
 test.each([

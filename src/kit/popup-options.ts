@@ -2,7 +2,7 @@ import { h } from './elements.ts';
 import { VeltoPopupPanel } from './popup.ts';
 import { Panel } from './widget.ts';
 
-/** A bubble with options to choose from. */
+/** Options to choose from. */
 export class PopupOptions extends VeltoPopupPanel {
   /** Option texts in the order in which they show. */
   options: string[] = [];
@@ -15,7 +15,7 @@ export class PopupOptions extends VeltoPopupPanel {
   private readonly list = new Panel(h('div'));
 
   constructor(private readonly onChoice: (option: string, value: unknown) => void) {
-    super(false, true, 'top');
+    super();
     this.setContent(this.list);
   }
 
@@ -26,7 +26,7 @@ export class PopupOptions extends VeltoPopupPanel {
 
   /** Builds the list anew. */
   updateCont(): void {
-    const heading = this.title ? [h('div', { class: 'popupTitle' }, this.title)] : [];
+    const heading = this.title ? [h('div', { class: 'option-title' }, this.title)] : [];
     const options = this.options.map((option) => {
       const style = `${this.labelStyle} ${this.optionStyles.get(option) ?? ''}`;
       const choose = () => this.onChoice(option, this.values.get(option));

@@ -41,14 +41,14 @@ export class Popup extends Panel {
     this.events.emit('hide', this);
   }
 
-  /** Puts the popup at a place of the window, moved as far as it takes to stay within it. */
+  /** Puts the popup at a place of the window, moved as far as it takes to stand clear of its edges. */
   placeAt(left: number, top: number): void {
     this.show();
     const { clientWidth, clientHeight } = document.documentElement;
     const { offsetWidth, offsetHeight, style } = this.element;
     style.position = 'absolute';
-    style.left = `${Math.max(0, Math.min(left, clientWidth - offsetWidth))}px`;
-    style.top = `${Math.max(0, Math.min(top, clientHeight - offsetHeight))}px`;
+    style.left = `${Math.max(0, Math.min(left, clientWidth - offsetWidth - 8))}px`;
+    style.top = `${Math.max(0, Math.min(top, clientHeight - offsetHeight - 8))}px`;
   }
 
   /** Under an element, or above it where there is no room. */

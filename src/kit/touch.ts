@@ -16,6 +16,22 @@ function actAsButton(element: HTMLElement): void {
 /** A touch that moves no further than this is a click for every browser. */
 const steady = 8;
 
+/** Whether something around the element scrolls along with a finger that has gone this way. */
+function scrollsAlong(element: Element | null, right: number, down: number): boolean {
+  if (!element) return false;
+  const { overflowX, overflowY } = getComputedStyle(element);
+  const scrolls = (way: number, overflow: string, length: number, room: number) =>
+    Math.abs(way) > steady && /auto|scroll/.test(overflow) && length > room;
+  return (
+    scrolls(right, overflowX, element.scrollWidth, element.clientWidth) ||
+    scrolls(down, overflowY, element.scrollHeight, element.clientHeight) ||
+    scrollsAlong(element.parentElement, right, down)
+  );
+}
+
+/** Touches whose end a widget has answered; those around it leave them alone. */
+const answered = new WeakSet<Event>();
+
 /**
  * A touch clicks until the finger leaves, also when it wanders too far for the browser's own click. Mouse, pen and keys
  * click as ever, so listeners need "click" only.
@@ -34,10 +50,13 @@ function keepTaps(element: HTMLElement, leaves: (touch: Touch, start: Touch) => 
     const from = start;
     press(null);
     const [touch] = event.changedTouches;
-    // The page is scrolling, or a widget inside this one has answered.
-    if (!event.cancelable || event.defaultPrevented || !touch) return;
-    if (from && Math.hypot(touch.clientX - from.clientX, touch.clientY - from.clientY) <= steady) return;
-    event.preventDefault();
+    if (!touch || event.defaultPrevented || answered.has(event)) return;
+    const [right, down] = from ? [touch.clientX - from.clientX, touch.clientY - from.clientY] : [0, 0];
+    if (from && Math.hypot(right, down) <= steady) return;
+    answered.add(event);
+    // Once the browser takes the touch for a scrolling one, its end can't be cancelled, and no click follows.
+    if (event.cancelable) event.preventDefault();
+    else if (scrollsAlong(element, right, down)) return;
     if (!from) return;
     // A field that is left tells its change before the click is answered.
     (document.activeElement as HTMLElement | null)?.blur();

@@ -5,7 +5,9 @@ import { followPosition } from './position.ts';
 /** Address of the server in front of every path: scheme, host and port. */
 export function getHostUrl(): string {
   const { userConnections, hostUrl, loginHostUrl } = VeltoConstants;
-  const known = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
+  const entered = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
+  // A slash at the end is no path, for which an http address would become another server's.
+  const known = entered.replace(/\/+$/, '');
   const secure = known.lastIndexOf('https://');
   const rest = known.slice(secure < 0 ? 'http://'.length : secure + 'https://'.length);
   const address = rest.includes('/') ? `https://${rest.slice(0, rest.indexOf('/'))}` : known;

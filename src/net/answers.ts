@@ -1,6 +1,6 @@
 import { equalsIgnoreCase, messageOf, openScreen, plainAlert, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
-import { errorMarker, readErrors, sessionCodes } from '../contract/index.ts';
+import { errorMarker, readErrors, sessionCodes, type ServerError } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 
 export interface Answer {
@@ -38,18 +38,33 @@ export function redirectToLoginPage(): void {
   else plainAlert('No LoginMode set');
 }
 
+const open = new Map<string, Promise<unknown>>();
+
+/** Requests that are refused together, for the same reason, show it once. */
+function showOnce(text: string): Promise<unknown> {
+  let shown = open.get(text);
+  if (!shown) {
+    shown = VeltoAlertBox.getInstance().showConfirm(text).finally(() => open.delete(text)); // prettier-ignore
+    open.set(text, shown);
+  }
+  return shown;
+}
+
+/** Who asks may take over what the server finds wrong: true when the user sees it without a message. */
+export type TakeError = (error: ServerError) => boolean;
+
 /** Shows the errors meant for the user; gives how many there are. `closed` runs as each message goes. */
-function showErrors(xml: string, closed?: () => void): number {
-  const shown = readErrors(xml).filter(({ type }) => equalsIgnoreCase(type, 'X'));
+function showErrors(xml: string, closed?: () => void, takeError?: TakeError): number {
+  const shown = readErrors(xml).filter((error) => !takeError?.(error) && equalsIgnoreCase(error.type, 'X'));
   for (const { message, description } of shown)
-    void VeltoAlertBox.getInstance().showConfirm(`Message : ${message}\nDescription: ${description}`).then(closed);
+    void showOnce(`Message : ${message}\nDescription: ${description}`).then(closed);
   return shown.length;
 }
 
 /** Shows what a text with one or more `Errors` reports. */
-export function showServerErrors(errors: string): void {
+export function showServerErrors(errors: string, takeError?: TakeError): void {
   try {
-    showErrors(`<Root>${errors}</Root>`);
+    showErrors(`<Root>${errors}</Root>`, undefined, takeError);
   } catch {
     plainAlert(`Return Exception Message : ${errors}`);
   }
@@ -67,16 +82,27 @@ function endSession(text: string): void {
 }
 
 /** Why an answer is not to be read; the user has been told. Nothing when it may be. */
-export function refusalOf({ text }: Answer, askedIn = session): 'session' | 'errors' | undefined {
+export function refusalOf(
+  { text }: Answer,
+  takeError?: TakeError,
+  askedIn = session,
+): 'session' | 'errors' | undefined {
   if (sessionCodes.some((code) => text.includes(code))) {
     if (askedIn === session && !VeltoGlobal.getInstance().sessionOut) endSession(text);
     return 'session';
   }
   if (!text.includes(errorMarker)) return undefined;
   const errors = /<Errors>.*<\/Errors>/s.exec(text)?.[0];
-  if (errors) showServerErrors(errors);
+  if (errors) showServerErrors(errors, takeError);
   return 'errors';
 }
 
+/** What the server has answered. One that fails sends a page of its own instead. */
+export function textOf({ status, text }: Answer): string {
+  if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
+  return text;
+}
+
 /** For answers of plain requests: whether they may be read. */
-export const checkResponse = (answer: Answer): boolean => refusalOf(answer) === undefined;
+export const checkResponse = (answer: Answer, takeError?: TakeError): boolean =>
+  refusalOf(answer, takeError) === undefined;

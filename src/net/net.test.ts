@@ -60,7 +60,7 @@ test.each([
 ])('%s', (_, entered, expected) => {
   VeltoConstants.hostUrl = entered;
   expect(getHostUrl()).toBe(expected);
-  expect(state.getPageHostUrl()).toBe(expected);
+  expect((window as { hostURL?: string }).hostURL).toBe(expected);
 });
 
 test('the address of the sign-in counts where the app keeps no connections, or has none yet', () => {

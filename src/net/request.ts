@@ -13,7 +13,7 @@ import { isPoor, nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 import { appendDeviceParams } from './address.ts';
-import { currentSession, refusalOf, type Answer } from './answers.ts';
+import { currentSession, refusalOf, type Answer, type TakeError } from './answers.ts';
 import { findPosition, goesOnWithoutPosition, isPositionWanted } from './position.ts';
 
 export type Method = 'GET' | 'POST';
@@ -97,6 +97,7 @@ function warnOfNetwork(): Promise<boolean> {
 export class VeltoRequestBuilder {
   /** Shows the busy indicator while the request runs. */
   showLoading = true;
+  takeError?: TakeError;
   private busy = false;
 
   constructor(
@@ -178,7 +179,7 @@ export class VeltoRequestBuilder {
       if (inBackground || !(await warnOfNetwork())) throw new RequestStopped('network');
       return this.exchange(envelope);
     }
-    const refusal = refusalOf(answer, session);
+    const refusal = refusalOf(answer, this.takeError, session);
     if (refusal) throw new RequestStopped(refusal, answer);
     return answer;
   }

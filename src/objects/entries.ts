@@ -9,7 +9,7 @@ const screens: Record<string, string> = {
   P: 'editor',
   I: 'page',
   R: 'report',
-  G: 'dashboard',
+  G: 'dashboardReport',
   C: 'calendar',
   M: 'calendar',
   S: 'survey',

@@ -1,6 +1,6 @@
 import { buildQueryString, dummyInt, plainAlert, messageOf, xmlElement } from '../base/index.ts';
 import type { ActionInfoBean } from '../contract/index.ts';
-import { getHostUrl, RequestStopped, VeltoRequestBuilder } from '../net/index.ts';
+import { getHostUrl, RequestStopped, textOf, VeltoRequestBuilder } from '../net/index.ts';
 
 /** An open editor that runs an action. */
 export interface ServiceEditor {
@@ -62,8 +62,7 @@ export async function callServiceHandler(
   );
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
   try {
-    const { text } = await new VeltoRequestBuilder('POST', `${getHostUrl()}/tarvex/${servlet}`).sendDataRequest(data);
-    return text;
+    return textOf(await new VeltoRequestBuilder('POST', `${getHostUrl()}/tarvex/${servlet}`).sendDataRequest(data));
   } catch (error) {
     if (!(error instanceof RequestStopped))
       plainAlert(` VeltoCommonUtils: callServiceHandler method${messageOf(error)}`);

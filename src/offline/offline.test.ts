@@ -143,7 +143,7 @@ describe('a sync run', () => {
     await saveOrder('trip 2', 'nobody');
     await saveOrder('trip 3');
     await offline.networkFoundAndSync('TRUE');
-    const refused = ['Customer is not known. Order', ''];
+    const refused = ['Customer is not known. Please correct it under Order.', ''];
     expect([await waiting(), arrived()]).toEqual([refused, ['trip 1']]);
     await offline.networkFoundAndSync('true');
     expect(await waiting()).toEqual(refused);
@@ -154,10 +154,21 @@ describe('a sync run', () => {
     expect([await waiting(), arrived()]).toEqual([[], ['trip 1', 'trip 3']]);
   });
 
-  test('gives a refused transaction back to the editor that has just saved it', async () => {
+  test('brings an editor an answer for what it has just saved, whatever became of the others', async () => {
+    const takeError = vi.fn(() => true);
+    const finish = () => ending(offline.sync({ objName: 'sales_order', takeError }));
     await saveOrder('trip 1', 'nobody');
-    expect(await ending(offline.sync('sales_order'))).toBe('refused');
-    expect(await waiting()).toEqual([]);
+    await saveOrder('trip 2', 'nobody either');
+    // The editor holds what the server refuses.
+    expect([await finish(), (await waiting()).length, takeError.mock.calls.length]).toEqual(['refused', 1, 1]);
+    await saveOrder('trip 3');
+    await finish();
+    expect([(await waiting()).length, arrived()]).toEqual([1, ['trip 3']]);
+    await offline.performOfflineDelete((await offline.listKept())[0]!);
+    await saveOrder('trip 4');
+    loseNextAnswer();
+    await finish();
+    expect([await waiting(), arrived()]).toEqual([[], ['trip 3', 'trip 4']]);
   });
 
   test('sends what is saved meanwhile, and keeps what is changed meanwhile', async () => {
@@ -194,6 +205,18 @@ describe('a sync run', () => {
     expect(upload.mock.calls.map(([ids]) => ids)).toEqual([['#1', '#2'], ['#1', '#2']]); // prettier-ignore
     expect(arrived()).toEqual(['trip 1']);
   });
+});
+
+test('dates of visits that were entered on the device', () => {
+  VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
+  offline.registerObjectDetails(() => ({ object: { daySpan: '3' }, forms: [] }));
+  for (const event_date of ['30-Jan-2026', '30-Jan-2026', '31-Jan-2026', 'soon']) {
+    const editor = new offline.MVeltoOffline('visit');
+    editor.putRows([{ formNo: 1, domId: 1, dbId: '', values: { event_date } }]);
+    offline.setLastDCRDate(editor);
+  }
+  const told = ['SAVED_DCR_DATE', 'LAST_DCR_DATE', 'LAST_DCR_DATE_DISP', 'MAX_DCR_DATE'];
+  expect(told.map((name) => rawStore.get(`visit_${name}`))).toEqual(['2026-01-30;2026-01-31', '2026-01-31', '31-Jan-2026', '2026-02-01']); // prettier-ignore
 });
 
 describe('an offline-enabled editor', () => {

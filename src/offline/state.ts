@@ -89,6 +89,10 @@ export const offlineStates = {
     open.push(state);
     return state;
   },
+  /** An editor goes on that was open when its user had to sign in again. */
+  reopen(state: MVeltoOffline): void {
+    open.push(state);
+  },
   /** The editor is at hand again: requests work on its forms from now on. */
   resume(state: MVeltoOffline): void {
     if (open.includes(state)) open.push(...open.splice(open.indexOf(state), 1));

@@ -9,7 +9,7 @@ import {
 } from '../base/index.ts';
 import { readSyncVerdict, writeSentTransaction } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { isNetworkPoor, RequestStopped, VeltoRequestBuilder, type Answer } from '../net/index.ts';
+import { isNetworkPoor, RequestStopped, VeltoRequestBuilder, type Answer, type TakeError } from '../net/index.ts';
 import { attachmentsKey, cachedAttachments, syncAttachment, whileSyncing } from './attachments.ts';
 import {
   dataKeyOf,
@@ -31,16 +31,26 @@ export class SyncStopped extends Error {
   constructor(
     readonly reason: 'refused' | 'unanswered',
     message: string,
-    /** What the server has refused it with. */
-    readonly answer = '',
+    /** Offline id of that transaction. */
+    readonly offlineId: string,
   ) {
     super(message);
   }
 }
 
-async function exchange(kept: KeptTransaction, xml: string): Promise<Answer> {
+/** An editor that has just saved its transaction. What the server finds wrong with it is the editor's to show. */
+export interface SavingEditor {
+  objName: string;
+  takeError: TakeError;
+}
+interface Editor extends SavingEditor {
+  dataKey: string;
+}
+
+async function exchange(kept: KeptTransaction, xml: string, takeError?: TakeError, isRepeat = false): Promise<Answer> {
   const builder = new VeltoRequestBuilder('POST', '/tarvex/RIADataSyncServlet');
   builder.showLoading = false;
+  builder.takeError = takeError;
   const envelope = DynamicHashMap.of<string | null>({
     REQUEST_DATA: buildQueryString(writeSentTransaction({ ...kept, xml })),
     FORM_NO: '-100',
@@ -53,7 +63,10 @@ async function exchange(kept: KeptTransaction, xml: string): Promise<Answer> {
   } catch (error) {
     if (!(error instanceof RequestStopped)) throw error;
     if (error.reason === 'errors' && error.answer) return error.answer;
-    throw new SyncStopped('unanswered', error.message);
+    // An editor waits. The server may have taken it, and its answer got lost: it gives the same one again.
+    const isRepeated = takeError && !isRepeat && error.reason === 'network' && !(await isNetworkPoor());
+    if (isRepeated) return exchange(kept, xml, takeError, true);
+    throw new SyncStopped('unanswered', error.message, kept.offlineId);
   }
 }
 
@@ -66,51 +79,63 @@ async function sendAttachments(kept: KeptTransaction): Promise<void> {
   } catch (error) {
     if (!(error instanceof RequestStopped)) {
       await noteFailure(kept, messageOf(error));
-      throw new SyncStopped('refused', messageOf(error));
+      throw new SyncStopped('refused', messageOf(error), kept.offlineId);
     }
   }
-  throw new SyncStopped('unanswered', 'The attachments are sent later.');
+  throw new SyncStopped('unanswered', 'The attachments are sent later.', kept.offlineId);
 }
 
-let lastXml = '';
 let lastAnswer = '';
 /** The server's word on the last transaction that it took: the editor that has just saved it finds the key there. */
 export const getLastSyncAnswer = (): string => lastAnswer;
 
-/** Resolves when the server has everything of a transaction, so that it may leave the device. */
-async function send(kept: KeptTransaction, forms: FormTexts, editorKey: string | undefined): Promise<void> {
+/**
+ * Resolves when the server has everything of a transaction, so that it may leave the device. Gives what was sent; null
+ * for one of others that was refused in the run of an editor, whose own one it does not hold up.
+ */
+async function send(kept: KeptTransaction, forms: FormTexts, editor: Editor | undefined): Promise<string | null> {
   const xml = joinForms(forms);
-  const answer = await exchange(kept, xml);
+  const isEditors = kept.dataKey === editor?.dataKey;
+  // Why others are refused stands on the sync screen.
+  const answer = await exchange(kept, xml, isEditors ? editor?.takeError : editor && (() => true));
   const verdict = readSyncVerdict(answer.status, answer.text, kept.offlineId);
-  if (!verdict) throw new SyncStopped('unanswered', `The answer has status ${answer.status} and says nothing of it.`);
+  if (!verdict) {
+    const reason = `The answer has status ${answer.status} and says nothing of it.`;
+    throw new SyncStopped('unanswered', reason, kept.offlineId);
+  }
   if ('refusal' in verdict) {
     // The editor that has just saved it shows what is wrong, and saves it again.
-    if (kept.dataKey !== editorKey) await noteFailure(kept, verdict.refusal);
+    if (!isEditors) await noteFailure(kept, verdict.refusal);
     else if ((await drop(kept)).length) syncTodaysDashboard(kept.objName, forms, 'D');
-    throw new SyncStopped('refused', verdict.refusal, answer.text);
+    if (editor && !isEditors) return null;
+    throw new SyncStopped('refused', verdict.refusal, kept.offlineId);
   }
   lastAnswer = answer.text.trim();
-  lastXml = xml;
   await sendAttachments(kept);
+  return xml;
 }
 
-async function run(editorKey: string | undefined): Promise<string> {
+async function run(editor: Editor | undefined): Promise<string> {
   const taken: KeptTransaction[] = [];
   let processed = 0;
+  let lastXml = '';
   try {
     // Read one by one: what is saved meanwhile is sent too, and what another user saved is not.
     let next = await nextKept(0);
     while (next) {
       const [kept, forms] = next;
       const readNext = readAhead(kept);
-      await send(kept, forms, editorKey);
-      taken.push(kept);
-      // Those that a killed page leaves behind are sent again, which the server knows.
-      if (++processed % 20 === 0) await drop(...taken.splice(0));
+      const sent = await send(kept, forms, editor);
+      if (sent !== null) {
+        lastXml = sent;
+        taken.push(kept);
+        // Those that a killed page leaves behind are sent again, which the server knows.
+        if (++processed % 20 === 0) await drop(...taken.splice(0));
+      }
       next = await readNext();
     }
   } finally {
-    if (processed) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));
+    if (lastXml) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));
     await drop(...taken);
   }
   if (processed) offlineNews.emit('progress', 'Syncing data complete');
@@ -118,11 +143,11 @@ async function run(editorKey: string | undefined): Promise<string> {
   return `Total processed : [${processed}]`;
 }
 
-async function runVisibly(editorKey: string | undefined): Promise<string> {
+async function runVisibly(editor: Editor | undefined): Promise<string> {
   const state = VeltoGlobal.getInstance();
   state.setSyncRunning(true);
   try {
-    return await whileSyncing('Synchronising data', () => run(editorKey));
+    return await whileSyncing('Synchronising data', () => run(editor));
   } finally {
     state.setSyncRunning(false);
   }
@@ -132,11 +157,11 @@ let lastRun: Promise<unknown> = Promise.resolve();
 
 /**
  * Sends what waits, in the order of saving, and rejects with a SyncStopped at the first that does not get through. An
- * editor that has just saved its transaction names the object: refused, it leaves the device, as the editor holds it.
+ * editor that has just saved its transaction makes itself known: refused, it leaves the device, as the editor holds it.
  */
-export function sync(editorObject?: string): Promise<string> {
-  const editorKey = editorObject && dataKeyOf(editorObject);
-  const begun = lastRun.then(() => runVisibly(editorKey));
+export function sync(saving?: SavingEditor): Promise<string> {
+  const editor = saving && { ...saving, dataKey: dataKeyOf(saving.objName) };
+  const begun = lastRun.then(() => runVisibly(editor));
   lastRun = begun.catch(() => {});
   return begun;
 }

@@ -29,6 +29,5 @@ export async function checkAppVersion(versionText: string): Promise<void> {
   writeTraceLog(`Inside removeDirectoryifNeeded apkVersion [${current}] prevVersion [${previous}]`);
   VeltoGlobal.getInstance().appUpdated = previous !== '' && !equalsIgnoreCase(current, previous);
   await removeDirectoryifNeeded(current, previous);
-  VeltoStorage.addGlobalKey('apkVersion');
   await VeltoStorage.setItem('apkVersion', current);
 }

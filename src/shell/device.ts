@@ -1,4 +1,5 @@
 import { equalsIgnoreCase, VeltoGlobal, type OSVersion } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
 import type { DeviceClass } from '../styles/index.ts';
 
 interface Browser {
@@ -30,4 +31,27 @@ export function setDeviceDetails(osName: string, deviceClass: DeviceClass, versi
   else if (deviceClass === 'iPhone') state.deviceType = 'Mobile';
   else if (deviceClass === 'iPad') state.deviceType = 'Tablet';
   state.osVersion = osVersionOf(os, version);
+}
+
+/** What the first screen must know of the device. */
+export async function readDevice(deviceClass: DeviceClass): Promise<void> {
+  const { platform, version } = await nativeShell.deviceInfo();
+  setDeviceDetails(platform, deviceClass, version);
+  VeltoGlobal.getInstance().localFilesFolder = await nativeShell.files.folder();
+}
+
+interface Battery extends EventTarget {
+  /** From 0 to 1. */
+  level: number;
+}
+
+/** The server notes the charge, in percent, at the beginning and the end of a session. */
+export async function followBattery(): Promise<void> {
+  const note = (percent: number) => (VeltoGlobal.getInstance().batteryStatus = String(Math.round(percent)));
+  // An iPhone's web view does not know its battery; there the shell tells.
+  window.addEventListener('batterystatus', (event) => note((event as Event & Battery).level));
+  const battery = await (navigator as { getBattery?(): Promise<Battery> }).getBattery?.();
+  if (!battery) return;
+  note(battery.level * 100);
+  battery.addEventListener('levelchange', () => note(battery.level * 100));
 }

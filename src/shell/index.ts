@@ -3,6 +3,7 @@ import { installPluginFaces, cameraFunctions, nativeShell } from '../bridges/ind
 import { checkAppVersion } from './app-version.ts';
 import { pageScriptCallbacks, VeltoCommonUtils } from './common-utils.ts';
 import { registerContributions } from './contributions.ts';
+import { followBattery } from './device.ts';
 import { MV } from './mv.ts';
 import { VeltoRIA } from './native-start/index.ts';
 import { pageFunctions } from './page-functions.ts';
@@ -18,10 +19,11 @@ async function compareVersions(): Promise<void> {
 /** Offers what pages and the shell look for on the window, then starts the app. */
 export function startApp(startArgument = ''): Promise<void> {
   installPluginFaces();
-  exportToWindow({ ...pageFunctions, ...cameraFunctions, ...pageScriptCallbacks, VeltoCommonUtils });
+  exportToWindow({ hostURL: '', ...pageFunctions, ...cameraFunctions, ...pageScriptCallbacks, VeltoCommonUtils });
   pageFunctions.injectCSSFile();
   registerContributions();
   void compareVersions();
+  void followBattery();
   VeltoRIA.exportToShell();
   VeltoRIA.setExportedMethodForNative();
   return new MV().start(startArgument);

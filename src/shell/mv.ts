@@ -10,11 +10,9 @@ import {
   writeLog,
   type LoginMode,
 } from '../base/index.ts';
-import { nativeShell } from '../bridges/index.ts';
-import { h, Widget } from '../kit/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 import { chooseTheme } from '../styles/index.ts';
-import { deviceClassOf, setDeviceDetails } from './device.ts';
+import { deviceClassOf, readDevice } from './device.ts';
 
 const textOf = (id: string): string => document.getElementById(id)?.textContent?.trim() ?? '';
 
@@ -28,13 +26,9 @@ function readPageSettings(): void {
 }
 
 /** The start object: takes the page over, gets the look ready and opens the first screen. */
-export class MV extends Widget {
+export class MV {
   private static initialising: Promise<void> | undefined;
   private hostedMode = '';
-
-  constructor() {
-    super(h('div', { class: 'start' }));
-  }
 
   async start(startArgument = ''): Promise<void> {
     try {
@@ -73,16 +67,11 @@ export class MV extends Widget {
 
   private async prepare(): Promise<void> {
     debugLog('IN initialize method ');
-    try {
-      const { platform, version } = await nativeShell.deviceInfo();
-      const deviceClass = deviceClassOf(navigator);
-      setDeviceDetails(platform, deviceClass, version);
-      const themeColor = await chooseTheme(deviceClass);
-      if (themeColor) await VeltoStorage.setItem('themeColor', themeColor);
-      this.element.replaceChildren(h('img', { class: 'logo', alt: '' }));
-    } catch (error) {
-      debugLog(`Exception : MV : initialize():${messageOf(error)}`);
-      writeLog(`Exception : MV : initialize():${messageOf(error)}`);
-    }
+    const failed = (error: unknown) => writeLog(`Exception : MV : initialize():${messageOf(error)}`);
+    const deviceClass = deviceClassOf(navigator);
+    // A device that tells nothing of itself gets a look all the same.
+    await readDevice(deviceClass).catch(failed);
+    const themeColor = await chooseTheme(deviceClass).catch(failed);
+    if (themeColor) await VeltoStorage.setItem('themeColor', themeColor).catch(failed);
   }
 }

@@ -77,7 +77,7 @@ function resizeIframe(frame: HTMLIFrameElement): void {
   frame.style.width = `${body.scrollWidth}px`;
 }
 
-/** The keyboard of an Android phone must not squeeze the page: its height is fixed once. */
+/** The keyboard of an Android phone must not squeeze the page: its height is fixed. */
 function setViewportHeight(): void {
   const height = window.innerHeight || document.body.offsetHeight;
   const meta = document.querySelector('meta[name="viewport"]');
@@ -85,20 +85,28 @@ function setViewportHeight(): void {
 }
 
 function setViewportHeightForAndroid(): void {
-  if (navigator.userAgent.toLowerCase().includes('android')) setViewportHeight();
+  if (!navigator.userAgent.toLowerCase().includes('android')) return;
+  setViewportHeight();
+  let { innerWidth: width, innerHeight: height } = window;
+  // The phone was turned, or the keyboard stood open when the height was taken.
+  window.addEventListener('resize', () => {
+    if (window.innerWidth === width && window.innerHeight <= height) return;
+    ({ innerWidth: width, innerHeight: height } = window);
+    setViewportHeight();
+  });
 }
 
 function scrollToViewInput(input: HTMLElement): void {
   setTimeout(() => {
     input.scrollIntoView({ block: 'nearest' });
-    if (document.body.clientHeight - 50 < input.getBoundingClientRect().bottom) document.body.scrollTop += 50;
+    if (document.body.clientHeight - 50 < input.getBoundingClientRect().bottom) window.scrollBy(0, 50);
   }, 500);
 }
 
+const logFailure = (error: unknown) => writeLog(messageOf(error));
+
 const hideStatusBar = (hidden: number) =>
-  nativeShell
-    .exec('showhideStatusBarplugin', 'setStatusbarHidden', [hidden])
-    .catch((error) => writeLog(messageOf(error)));
+  nativeShell.exec('showhideStatusBarplugin', 'setStatusbarHidden', [hidden]).catch(logFailure);
 
 let iabRef: InAppWindow | null = null;
 
@@ -163,10 +171,7 @@ async function askPermissions(): Promise<void> {
 
 /** Asks a service only to have its answer in the log. */
 const logAnswer = (service: string, action: string, args: unknown[]) => () =>
-  nativeShell.exec(service, action, args).then(
-    (answer) => writeLog(String(answer)),
-    (error) => writeLog(messageOf(error)),
-  );
+  nativeShell.exec(service, action, args).then((answer) => writeLog(String(answer)), logFailure);
 
 /** Milliseconds of a day-first date, at local midnight. */
 function formatDate(text: string): number {
@@ -195,8 +200,9 @@ export const pageFunctions = {
   setViewportHeightForAndroid,
   backpressevent: () => document.addEventListener('backbutton', exitApp),
   exitApp,
-  checkApkVersion: (callback: Told) => void nativeShell.appVersion().then((version) => tell(callback, version)),
-  getAppName: (callback: Told) => void nativeShell.appName().then((name) => tell(callback, name)),
+  checkApkVersion: (callback: Told) =>
+    void nativeShell.appVersion().then((version) => tell(callback, version), logFailure),
+  getAppName: (callback: Told) => void nativeShell.appName().then((name) => tell(callback, name), logFailure),
   deleteAndroidCache: (callback: Told) =>
     void nativeShell.exec('CacheClear', 'task').then(
       (status) => tell(callback, status),

@@ -72,9 +72,8 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
     else this.onEnd();
   }
 
-  /** To the last box without a digit. */
   focusEmpty(): void {
-    this.boxes.findLast(({ value }) => !value)?.focus();
+    this.boxes.find(({ value }) => !value)?.focus();
   }
 
   clear(): void {

@@ -2,7 +2,7 @@ import { mdiBluetooth } from '@mdi/js';
 import { buildQueryString, DynamicHashMap, messageOf, writeLog } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { h, icon, Widget } from '../kit/index.ts';
-import { VeltoRequestBuilder } from '../net/index.ts';
+import { textOf, VeltoRequestBuilder } from '../net/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 
 /** Has the server keep what the user prefers. */
@@ -17,7 +17,7 @@ export async function setUserPreference(objName: string, name: string, value: st
   const query = buildQueryString(preference);
   const request = new VeltoRequestBuilder('POST', `/tarvex/WebQXTRequestHandlerServlet?${query}`);
   request.showLoading = false;
-  await request.sendMapRequest(preference);
+  textOf(await request.sendMapRequest(preference));
 }
 
 /** Tells the device whether others may find it. */

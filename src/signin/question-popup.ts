@@ -40,6 +40,6 @@ export function askInPopup<T>(question: Question<T>): Promise<T | null> {
     });
     popup.element.append(form);
     popup.show();
-    (form.querySelector('input') ?? acceptButton).focus();
+    (form.querySelector<HTMLElement>('input:not([hidden])') ?? acceptButton).focus();
   });
 }

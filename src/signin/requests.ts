@@ -8,7 +8,7 @@ import {
   VeltoGlobal,
 } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
-import { RequestStopped, VeltoRequestBuilder } from '../net/index.ts';
+import { RequestStopped, textOf, VeltoRequestBuilder } from '../net/index.ts';
 import { isHostedLogin, signInSession } from './session.ts';
 
 type Parameters = Record<string, string>;
@@ -48,7 +48,7 @@ export async function deviceParameters(active = true): Promise<Parameters> {
 /** Asks the server that the sign-in goes to. */
 export async function send(method: 'GET' | 'POST', path: string, data = ''): Promise<string> {
   const request = new VeltoRequestBuilder(method, `${VeltoConstants.loginHostUrl}/tarvex/${path}`);
-  return (await request.sendDataRequest(data)).text;
+  return textOf(await request.sendDataRequest(data));
 }
 
 /** Everything that needs the password: it travels as its digest, in the body. */

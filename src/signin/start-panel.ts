@@ -49,6 +49,7 @@ export async function proceedAfterAuthentication(screen: SignInScreen): Promise<
   }
   await whileBusy(() => proceedToNextPanel(screen.startKey));
   screen.close();
+  state.events.emit('started', state);
 }
 
 export async function proceedToNextPanel(startKey: string): Promise<void> {

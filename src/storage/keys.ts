@@ -4,7 +4,7 @@ import { pageStore } from './web-storage.ts';
 export const globalKeys = new Set([
   'userName', 'siteCode', 'hostUrl', 'themeColor', 'counter', 'curConnection', 'CURR_CONN_ID', 'clientLogoPath',
   'APPL_DATE_FORMAT', 'APPL_DATETIME_FORMAT', 'GEO_POS_OPTION', 'DESCDETAILS', 'apkVersion', 'checkData',
-  'DownloadFiles', 'CURRENT_GEO_POS', 'CURRENT_GEO_POS_NAME', 'GEOPOS_ACCURACY',
+  'DownloadFiles', 'bluetoothDevice', 'CURRENT_GEO_POS', 'CURRENT_GEO_POS_NAME', 'GEOPOS_ACCURACY',
   // Work summaries, which the dashboards read at once.
   'CurrentDayWorkSKUDtlServlet', 'CurrentDaySummaryDetailServlet', 'MTDWorkDetailServlet', 'MTDWorkSummaryServlet',
   'CurrentDayWorkDtlServlet', 'CurrentDaySummaryServlet', 'MTDWorkDtlParentServlet', 'MTDWorkParentServlet',

@@ -1,6 +1,6 @@
-import { messageOf, writeLog } from '../base/index.ts';
-import { runSql, type SqlDatabase } from '../bridges/index.ts';
+import { debugTraceLog, messageOf, writeLog } from '../base/index.ts';
 import { failed } from './failures.ts';
+import type { SqlDatabase } from './sql-database.ts';
 
 interface StoredRow {
   keyl: string;
@@ -8,7 +8,7 @@ interface StoredRow {
 }
 
 type Operation = (success: (answer: never) => void, failure: (reason: unknown) => void, args: unknown[]) => void;
-type Operations = Record<'openDatabase' | 'selectItem' | 'selectALL', Operation>;
+type Operations = Record<'openDatabase' | 'insertItem' | 'deleteItem' | 'selectItem' | 'selectALL', Operation>;
 
 /** Asks the shell's SQLite service, whose face stands in the window's `plugins` table. */
 function ask<T>(operation: keyof Operations, ...args: unknown[]): Promise<T> {
@@ -18,14 +18,14 @@ function ask<T>(operation: keyof Operations, ...args: unknown[]): Promise<T> {
 
 /** Key/value table in the native shell's SQLite. */
 export class VeltoNativeSqliteDB {
-  private opened: Promise<SqlDatabase> | undefined;
+  private opened: Promise<void> | undefined;
 
   constructor(
     private readonly databaseName: string,
     private readonly tableName: string,
   ) {}
 
-  private open(): Promise<SqlDatabase> {
+  private open(): Promise<void> {
     return (this.opened ??= ask<SqlDatabase | null>('openDatabase', this.databaseName, 'default')
       .then((database) => this.createTableIfNotExist(this.tableName, database))
       .catch((error) => {
@@ -51,24 +51,20 @@ export class VeltoNativeSqliteDB {
 
   async insertDataItemOnNative(key: string, value: string): Promise<void> {
     await this.open()
-      .then((database) =>
-        runSql(database, [
-          [`DELETE FROM ${this.tableName} WHERE KEY = ?`, [key]],
-          [`INSERT INTO ${this.tableName} (KEY, VALUE) VALUES (?, ?)`, [key, value]],
-        ]),
-      )
+      .then(() => ask('insertItem', key, value))
       .catch(failed('[insertDataItemOnNative] Exception is=[%]'));
   }
 
   async removeItem(key: string): Promise<void> {
     await this.open()
-      .then((database) => runSql(database, [[`DELETE FROM ${this.tableName} WHERE KEY = ?`, [key]]]))
+      .then(() => ask('deleteItem', key))
       .catch(failed('[removeItem] Exception is:: %'));
   }
 
-  createTableIfNotExist(tableName: string, database: SqlDatabase | null): Promise<SqlDatabase> {
+  /** A service that gives no database makes the table itself. */
+  createTableIfNotExist(tableName: string, database: SqlDatabase | null): Promise<void> {
     return new Promise((resolve, reject) => {
-      if (!database) throw new Error('database object is null.');
+      if (!database) return resolve(debugTraceLog('database object is null.'));
       database.transaction(
         (transaction) =>
           transaction.executeSql(
@@ -86,7 +82,7 @@ export class VeltoNativeSqliteDB {
         },
         () => {
           writeLog('Create table transaction completed.');
-          resolve(database);
+          resolve();
         },
       );
     });

@@ -1,60 +1,75 @@
-import { cdata, messageOf, plainAlert } from '../base/index.ts';
-import { openSqlDatabase, rowsOf, runSql, type SqlDatabase, type SqlResult, type SqlRow } from '../bridges/index.ts';
+import { cdata, messageOf } from '../base/index.ts';
+import {
+  openSqlDatabase,
+  openValues,
+  rowsOf,
+  runSql,
+  type SqlDatabase,
+  type SqlResult,
+  type SqlRow,
+} from './sql-database.ts';
 
 type Told<T> = ((value: T) => void) | undefined;
 /** Gets the message, and behind it the error itself. */
 type Failed = ((message: string, error: unknown) => void) | undefined;
-type Statement = [sql: string, values?: string[]];
 
-const valueTable = 'CREATE TABLE IF NOT EXISTS VELTOSTORAGE( KEY, DATA ) ';
 const offlineIdTable = 'CREATE TABLE IF NOT EXISTS OFFLINE_DATA_ID( OFFLINE_ID, OBJ_NAME, REF_COL, REF_VAL ) ';
 
-/** Both tables are always there: pages rarely ask for them first. */
-function run(...statements: Statement[]): Promise<SqlResult> {
-  if (!webdb.db) webdb.open();
-  const readOnly = statements.every(([sql]) => /^\s*select\b/i.test(sql));
-  return runSql(webdb.db!, [[valueTable], [offlineIdTable], ...statements], readOnly);
-}
-
+const text = (value: unknown) => String(value ?? '');
 const logged = (error: unknown) => console.log(`There has been an error: ${messageOf(error)}`);
 
-/** Changes something without an answer. */
-const change = (...statements: Statement[]) => void run(...statements).catch(logged);
+function tell<T>(answer: Promise<T>, success: Told<T>, failure: Failed): void {
+  answer.then(success, (error) => {
+    logged(error);
+    failure?.(messageOf(error), error);
+  });
+}
 
-function ask<T>(statement: Statement, answer: (result: SqlResult) => T, success: Told<T>, failure: Failed): void {
-  run(statement)
-    .then(answer)
-    .then(success, (error) => {
-      logged(error);
-      failure?.(messageOf(error), error);
-    });
+/** Writes a value; a new key gets a row of its own where that is wanted. */
+async function writeValue(key: string, value: string, adds: boolean): Promise<void> {
+  const { store, done } = await openValues('readwrite');
+  const id = await store.index('KEY').getKey(text(key));
+  if (id !== undefined || adds) await store.put({ KEY: text(key), DATA: text(value) }, id);
+  await done;
+}
+
+async function removeValue(key: string): Promise<void> {
+  const { store, done } = await openValues('readwrite');
+  const ids = await store.index('KEY').getAllKeys(text(key));
+  await Promise.all([...ids.map((id) => store.delete(id)), done]);
+}
+
+async function readValue(key: string): Promise<string> {
+  const { store } = await openValues('readonly');
+  return text((await store.index('KEY').get(text(key)))?.DATA);
+}
+
+async function readKeys<T>(answer: (keys: string[]) => T): Promise<T> {
+  const { store } = await openValues('readonly');
+  return answer((await store.getAll()).map(({ KEY }) => text(KEY)));
+}
+
+/** The database as pages know it. */
+const webdb = {
+  db: null as SqlDatabase | null,
+  open: () => void (webdb.db = openSqlDatabase()),
+  /** The table is always there. */
+  createTable: () => {},
+  setStorageItem: (key: string, value: string) => void writeValue(key, value, true).catch(logged),
+  updateStorageItem: (key: string, value: string) => void writeValue(key, value, false).catch(logged),
+  getStorageItem: (key: string, success: Told<string>, failure: Failed) => tell(readValue(key), success, failure),
+};
+
+/** The table of offline ids is always there too: pages rarely ask for it first. */
+function run(sql: string): Promise<SqlResult> {
+  if (!webdb.db) webdb.open();
+  return runSql(webdb.db!, [offlineIdTable, sql], /^\s*select\b/i.test(sql));
 }
 
 const asking =
   <T>(answer: (result: SqlResult) => T) =>
   (sql: string, success: Told<T>, failure: Failed) =>
-    ask([sql], answer, success, failure);
-
-const text = (value: unknown) => String(value ?? '');
-const valuesOf = (result: SqlResult, column: string) => rowsOf(result).map((row) => text(row[column]));
-
-/** The database as pages know it. */
-const webdb = {
-  db: null as SqlDatabase | null,
-  open: () => void (webdb.db = openSqlDatabase('veltostorage')),
-  createTable: () => change([valueTable]),
-  setStorageItem: (key: string, value: string) =>
-    change(['INSERT INTO VELTOSTORAGE( KEY, DATA ) VALUES (?, ?)', [key, value]]),
-  updateStorageItem: (key: string, value: string) =>
-    change(['UPDATE VELTOSTORAGE SET DATA = ? WHERE KEY = ?', [value, key]]),
-  getStorageItem: (key: string, success: Told<string>, failure: Failed) =>
-    ask(
-      ['SELECT DATA FROM VELTOSTORAGE WHERE KEY = ?', [key]],
-      (result) => valuesOf(result, 'DATA')[0] ?? '',
-      success,
-      failure,
-    ),
-};
+    tell(run(sql).then(answer), success, failure);
 
 const element = (name: string, value: unknown) => `<${name}>${cdata(text(value))}</${name}>`;
 
@@ -74,41 +89,41 @@ const offlineIdColumns = ['OFFLINE_ID', 'OBJ_NAME', 'REF_COL', 'REF_VAL'];
 const offlineIdAsXml = (row: SqlRow) =>
   `<OFFLINE_ID>${offlineIdColumns.map((name) => element(name, row[name])).join('')}</OFFLINE_ID>`;
 
-const allKeys = 'SELECT KEY FROM VELTOSTORAGE';
-
 /** Functions by which page scripts and pages of the server use the database. */
 export const pageDatabase = {
   veltostorage: { webdb },
   init(): void {
     webdb.open();
-    run([valueTable]).then(pageDatabase.createTBLTranDetails, (error) =>
-      plainAlert(`Inside open db :::: ${messageOf(error)}`),
-    );
+    pageDatabase.createTBLTranDetails();
   },
 
-  /** One transaction: two writes of a new key at the same time make one row. */
-  setStorageItem: (key: string, value: string) =>
-    change(
-      ['UPDATE VELTOSTORAGE SET DATA = ? WHERE KEY = ?', [value, key]],
-      [
-        'INSERT INTO VELTOSTORAGE SELECT ?, ? WHERE NOT EXISTS (SELECT 1 FROM VELTOSTORAGE WHERE KEY = ?)',
-        [key, value, key],
-      ],
-    ),
+  setStorageItem: webdb.setStorageItem,
   getStorageItem: webdb.getStorageItem,
-  removeStorageItem: (key: string) => change(['DELETE FROM VELTOSTORAGE WHERE KEY = ?', [key]]),
+  removeStorageItem: (key: string) => void removeValue(key).catch(logged),
   getStorageItemLenght: (success: Told<string>, failure: Failed) =>
-    ask([allKeys], ({ rows }) => String(rows.length), success, failure),
+    tell(
+      readKeys((keys) => String(keys.length)),
+      success,
+      failure,
+    ),
   getStorageItemKey: (index: number, success: Told<string>, failure: Failed) =>
-    ask([allKeys], (result) => valuesOf(result, 'KEY')[index] ?? '', success, failure),
+    tell(
+      readKeys((keys) => keys[index] ?? ''),
+      success,
+      failure,
+    ),
   getStorageKeys: (success: Told<string>, failure: Failed) =>
-    ask([allKeys], (result) => ['', ...valuesOf(result, 'KEY')].join('~~~'), success, failure),
+    tell(
+      readKeys((keys) => ['', ...keys].join('~~~')),
+      success,
+      failure,
+    ),
 
   createTBLTranDetails: () => pageDatabase.createTable(offlineIdTable, console.log, console.log),
   createTable: asking(() => 'Table created successfully.'),
   insertValueIntoTbl: asking(({ rowsAffected }) => `No of rows inserted [${rowsAffected}]`),
   deleteRecordFrmTbl: asking(({ rowsAffected }) => `Number of rows deleted[${rowsAffected}]`),
-  selectOfflineDataId: asking((result) => valuesOf(result, 'OFFLINE_ID').at(-1) ?? ''),
+  selectOfflineDataId: asking((result) => text(rowsOf(result).at(-1)?.OFFLINE_ID)),
   countTotRows: asking(({ rows }) => rows.length),
   checkRecord: asking(({ rows }) => String(rows.length > 0)),
   selectAllOfflineDataIds: asking((result) => `<Root>${rowsOf(result).map(offlineIdAsXml).join('')}</Root>`),

@@ -28,6 +28,18 @@ test('values by key, one row for each', async () => {
   expect(await answerOf(pageDatabase.getStorageItemKey, 1)).toBe('b');
 });
 
+test('values are rows of a table to SQL texts, and what these change is read back', async () => {
+  pageDatabase.setStorageItem('a', '1');
+  pageDatabase.setStorageItem('b', '2');
+  const rows = 'SELECT KEY, DATA FROM VELTOSTORAGE ORDER BY KEY DESC LIMIT 1';
+  expect(await answerOf(pageDatabase.selectRecord, rows, 'T', 'KEY')).toBe('<T  > <KEY><![CDATA[b]]></KEY></T>');
+  await answerOf(pageDatabase.deleteRecordFrmTbl, "DELETE FROM VELTOSTORAGE WHERE KEY = 'a'");
+  await answerOf(pageDatabase.insertValueIntoTbl, "INSERT INTO VELTOSTORAGE VALUES ('c', '3')");
+  pageDatabase.setStorageItem('c', '4');
+  expect(await answerOf(pageDatabase.getStorageKeys)).toBe('~~~b~~~c');
+  expect(await answerOf(pageDatabase.getStorageItem, 'c')).toBe('4');
+});
+
 test('statements answer as text or XML', async () => {
   const insert = `INSERT INTO OFFLINE_DATA_ID VALUES ('1', 'orders', 'id', 'a]]>b'), ('2', 'visits', 'id', NULL)`;
   expect(await answerOf(pageDatabase.insertValueIntoTbl, insert)).toBe('No of rows inserted [2]');

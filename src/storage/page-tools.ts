@@ -62,7 +62,7 @@ export const pageTools = {
   setItem: (key: string, value: string) => withWebStorage(() => save(key, value), undefined),
   checkNull,
   inDays: (from: Date, to: Date) => Math.trunc((to.getTime() - from.getTime()) / day),
-  setUserInfo: (json: string) => void (userInfo = JSON.parse(json)),
+  setUserInfo: (json: string) => void (userInfo = JSON.parse(json) ?? {}),
   getUserInfo: (field: string) => userInfo[field] ?? '',
 
   writeFile: (directory: string, name: string, contents: string, success: Told, failure: Told) =>

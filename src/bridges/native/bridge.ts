@@ -20,8 +20,13 @@ export const callBridge: BridgeCall = (success, error, service, action, args = [
   );
 };
 
+let deviceReady: Promise<unknown> | undefined;
+
 /** A native service's answer as a promise; a failure rejects with what the service gave. */
-export function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
+export async function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
+  // A shell's services refuse what comes before this event; who listens later is told at once.
+  if (hasNativeShell())
+    await (deviceReady ??= new Promise((resolve) => document.addEventListener('deviceready', resolve)));
   return new Promise((resolve, reject) =>
     callBridge(
       (value) => resolve(value as T),

@@ -64,6 +64,8 @@ test('a picture from the gallery is reported under its own address', () => {
     done(service === 'Camera' ? 'file:///a.jpg' : {}),
   );
   cameraFunctions.getPhoto(success, e);
+  expect(exec).toHaveBeenCalledTimes(1);
+  document.dispatchEvent(new Event('deviceready'));
   return vi.waitFor(() => expect(success).toHaveBeenCalledWith('file:///a.jpg'));
 });
 

@@ -247,6 +247,8 @@ const faces: [entry: string, face: string, operations: Record<string, Operation>
     'SQLitePlugin',
     {
       openDatabase: sqlite('openDatabase', 's e args', 'args'),
+      insertItem: sqlite('insertItem', 's e args', 'args'),
+      deleteItem: sqlite('deleteItem', 's e args', 'args'),
       selectItem: sqlite('selectItem', 's e args', 'args'),
       selectALL: sqlite('selectALL', 's e args', 'args'),
     },

@@ -2,4 +2,3 @@ export * from './bridge.ts';
 export * from './camera.ts';
 export * from './faces.ts';
 export * from './shell.ts';
-export * from './stand-in/sqlite.ts';

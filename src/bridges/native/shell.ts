@@ -19,6 +19,8 @@ export interface DeviceInfo {
 
 /** Files in the app's own folder on the device. Paths are relative to it. */
 export interface DeviceFiles {
+  /** Address of that folder, with a slash at its end. */
+  folder(): Promise<string>;
   read(path: string): Promise<Blob | null>;
   write(path: string, content: Blob | string): Promise<void>;
   remove(path: string): Promise<void>;
@@ -104,6 +106,7 @@ export const nativeShell: NativeShell = {
   sessionEnded: () => exec('NativeSession', 'sessionEnded'),
 
   files: {
+    folder: () => exec<string>('DeviceFiles', 'folder'),
     async read(path) {
       const content = await exec<ArrayBuffer | null>('DeviceFiles', 'read', [path]);
       return content && new Blob([content]);

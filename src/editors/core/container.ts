@@ -15,11 +15,12 @@ import { createFormPage, showSuccessPage } from '../freeform/index.ts';
 import { LineList } from '../lines/index.ts';
 import './editor.css';
 import { FormHeader } from './form-header.ts';
+import { layAside } from './laid-aside.ts';
 import { createPageFunctions } from './page-functions.ts';
 import { takeTheFloor } from './requests.ts';
 import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 import { chooseRows, ContainerServiceHandler } from './service-handlers.ts';
-import { EditorSession, type EditorMode, type EditorScreen, type EditorStart, type FormPage } from './session.ts';
+import { EditorSession, type EditorMode, type EditorScreen, type FormPage } from './session.ts';
 import { SubFormLinks } from './sub-form-links.ts';
 import { getAllFormSummaryXsl } from './summary.ts';
 
@@ -50,7 +51,6 @@ function showPending(activity: string | null, moveOn: () => void): void {
 
 /** The screen of a transaction: one page at a time, the way to the others, and the summary at the end. */
 export class VeltoEditorContainer extends WallToWallPanel implements EditorScreen {
-  private current: EditorSession;
   private page: FormPage | null = null;
   private readonly commands = new Map<string, () => void>();
   /** Where lists were left, by form. */
@@ -62,13 +62,20 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   /** Ends the listening to the session at hand. */
   private leaveSession = () => {};
 
-  constructor(start: EditorStart, parent: AppScreen | null) {
-    super(start.entry.title, parent);
+  constructor(
+    private current: EditorSession,
+    parent: AppScreen | null,
+  ) {
+    super(current.start.entry.title, parent);
     this.element.classList.add('editor-screen');
-    this.current = new EditorSession(start);
+    const stop = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => {
+      if (signedIn) this.dispose();
+      else if (this.current.isChanged) layAside(this.current);
+    });
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();
     window.addEventListener('beforeunload', warn);
     this.onDispose(() => {
+      stop();
       window.removeEventListener('beforeunload', warn);
       removeShortcutHandler('editor');
       removeScopeScript(this.current.objName);
@@ -81,14 +88,15 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     return this.current;
   }
 
-  /** Starts the first call. A transaction that does not open leaves no empty screen. */
+  /** Starts the first call. A transaction that does not open leaves no empty screen, and what was typed is kept. */
   async show(): Promise<void> {
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
     const isOpen = await this.current.open();
     if (this.disposed) return;
-    if (isOpen) this.follow(this.current);
-    else this.close();
+    if (isOpen) return this.follow(this.current);
+    if (this.current.isChanged) layAside(this.current);
+    this.close();
   }
 
   async begin(mode: EditorMode, key = ''): Promise<boolean> {
@@ -239,7 +247,13 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const finished = await this.current.finish();
     if (finished?.tranId && this.current.details.object?.successMessage) return showSuccessPage(this, finished);
     if (finished) return showSummary(this, await getAllFormSummaryXsl(this.current.objName, finished));
-    this.notice.textContent = 'Not sent. Everything you have entered is still here, and you can finish again.';
+    this.tell('Not sent. Everything you have entered is still here, and you can finish again.');
+  }
+
+  /** Stands over the page until the next step. */
+  tell(text: string, isGood = false): void {
+    this.notice.textContent = text;
+    this.notice.classList.toggle('good', isGood);
     this.content.element.prepend(this.notice);
   }
 
@@ -270,7 +284,6 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       const action = actions.find((other) => other.title === title);
       if (action) void this.go(() => this.run(action));
     });
-    options.container.className = 'editor-options';
     options.options = actions.map(({ title }) => title);
     options.updateCont();
     options.showAt(anchor);
@@ -288,8 +301,9 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   /** Nothing is lost where nothing was changed. */
   override onHeaderButtonClick(part: Parameters<WallToWallPanel['onHeaderButtonClick']>[0]): void {
-    if (part === this.abortButton && !this.current.isChanged) this.onAbortConfirmed(true);
-    else super.onHeaderButtonClick(part);
+    if (part !== this.abortButton) super.onHeaderButtonClick(part);
+    else if (this.current.isChanged) this.confirmAbort();
+    else this.onAbortConfirmed(true);
   }
 }
 
@@ -307,7 +321,15 @@ export function openEditor(entry: MenuEntry, { mode, keyValues = '', ...rest }: 
   const key = keyValues.replace(/:$/, '');
   const wanted = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
   const start = { entry, mode: mode ?? (key ? wanted : 'A'), key, ...rest };
-  const screen = new VeltoEditorContainer(start, VeltoGlobal.getInstance().currentScreen);
+  const screen = new VeltoEditorContainer(new EditorSession(start), VeltoGlobal.getInstance().currentScreen);
   void screen.show();
   return screen;
+}
+
+/** Opens a transaction again that was not finished when its user had to sign in again. */
+export function goOnWith(session: EditorSession): void {
+  session.goOn();
+  const screen = new VeltoEditorContainer(session, VeltoGlobal.getInstance().currentScreen);
+  screen.enter();
+  void screen.show().then(() => screen.tell('You can go on: everything you have entered is still here.', true));
 }

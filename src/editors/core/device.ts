@@ -6,7 +6,7 @@ import {
   type RowValues,
   type TransactionRow,
 } from '../../contract/index.ts';
-import { isNetworkPoor, RequestStopped } from '../../net/index.ts';
+import { isNetworkPoor, RequestStopped, type TakeError } from '../../net/index.ts';
 import { isObjOfflineEnabled, writeBlankForm, type ObjDetails } from '../../objects/index.ts';
 import {
   getLastSyncAnswer,
@@ -60,24 +60,30 @@ export async function beginRow(details: ObjDetails, formNo: number, domId: numbe
  * Sends a finished transaction that waits on the device, where there is a network. Gives the key that the server has
  * for it; null while it waits on. What the server refuses is the editor's again.
  */
-export async function deliver(offline: MVeltoOffline, rows: TransactionRow[], title: string): Promise<string | null> {
+export async function deliver(
+  offline: MVeltoOffline,
+  rows: TransactionRow[],
+  title: string,
+  takeError: TakeError,
+): Promise<string | null> {
   // A request that was to reach the server past the device's own road has left nothing there.
   if (VeltoGlobal.getInstance().keepOnline) {
     offline.putRows(rows);
     await writeOfflineDataToFile(offline, title);
   }
-  if (isOffline() || (await isNetworkPoor())) return null;
   const { objName, offlineId } = offline;
-  const stopped = await sync(objName).then(
+  const isReachable = !isOffline() && !(await isNetworkPoor());
+  const running = isReachable ? sync({ objName, takeError }) : null;
+  const stopped = await running?.then(
     () => null,
     (error: unknown) => {
       if (error instanceof SyncStopped) return error;
       throw error;
     },
   );
-  // Another one, in front of it, may have stopped the run.
+  // A run that was under way may have sent it before, or one in front of it has got no answer.
   if ((await listKept()).some((kept) => kept.offlineId === offlineId)) return null;
-  if (stopped) throw new RequestStopped('errors', { status: 200, text: stopped.answer });
+  if (stopped?.offlineId === offlineId) throw new RequestStopped('errors');
   const verdict = readSyncVerdict(200, getLastSyncAnswer(), offlineId);
   return verdict && 'tranId' in verdict ? verdict.tranId : '';
 }

@@ -57,9 +57,9 @@ export async function sendItemChange(
   });
   if (!answer || signal.aborted) return;
   const text = answer.text.trim();
-  if (!checkResponse(answer)) {
-    if (kind === 'process') session.fill({ [fieldId]: before });
-    session.takeFaults(text);
+  const isProcess = kind === 'process';
+  if (!checkResponse(answer, isProcess ? undefined : session.takeError)) {
+    if (isProcess) session.fill({ [fieldId]: before });
   } else if (answer.status === 200 && text && text !== 'false') {
     const changed = data.applyItemChange(text, xml, fieldId);
     data.removeItmChangeMandatoryFieldsFromMandatoryMap(fieldId);

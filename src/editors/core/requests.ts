@@ -9,7 +9,15 @@ import {
   VeltoGlobal,
 } from '../../base/index.ts';
 import { writeFieldParameters, writeRow, type FieldId, type TransactionRow } from '../../contract/index.ts';
-import { getHostUrl, isNetworkPoor, plainRequest, VeltoRequestBuilder, type Answer } from '../../net/index.ts';
+import {
+  getHostUrl,
+  isNetworkPoor,
+  plainRequest,
+  textOf,
+  VeltoRequestBuilder,
+  type Answer,
+  type TakeError,
+} from '../../net/index.ts';
 import { wizardServlet, type EditorKind, type FormDataMap, type ObjDetails } from '../../objects/index.ts';
 import { connectionPrefix, isOffline, offlineStates, type MVeltoOffline } from '../../offline/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
@@ -34,6 +42,7 @@ export interface Asker {
   details: ObjDetails;
   /** What the device holds of the transaction; null for one that is worked on with the server alone. */
   offline: MVeltoOffline | null;
+  takeError: TakeError;
 }
 
 /** The editor's operations, as the offline road knows them. */
@@ -78,7 +87,8 @@ export async function ask(asker: Asker, step: Step): Promise<string> {
   ]);
   const storageKey = offline && getRequestCacheKey(details, formNo, new URLSearchParams(data));
   const request = new VeltoRequestBuilder('POST', `${getHostUrl()}/tarvex/${wizardServlet}`);
-  const { status, text } = await request.sendMapRequest(
+  request.takeError = asker.takeError;
+  const answer = await request.sendMapRequest(
     DynamicHashMap.of<string | null>({
       REQUEST_DATA: data,
       LOCAL_STORAGE_KEY: storageKey,
@@ -91,7 +101,7 @@ export async function ask(asker: Asker, step: Step): Promise<string> {
       OFFLINE_ENABLED: String(offline !== null),
     }),
   );
-  if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
+  const text = textOf(answer);
   if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has refused this step.');
   if (storageKey && !offline.hasLeftServer)
     await VeltoStorage.setItem(connectionPrefix() + storageKey, withoutChoices(text));

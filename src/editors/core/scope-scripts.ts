@@ -1,6 +1,6 @@
 import { debugLog, equalsIgnoreCase, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { getHostUrl, plainRequest } from '../../net/index.ts';
+import { getHostUrl, plainRequest, textOf } from '../../net/index.ts';
 import { isOffline } from '../../offline/index.ts';
 
 const copyOf = (objName: string) => `scopeData/${objName}.js`;
@@ -12,13 +12,15 @@ export function removeScopeScript(objName: string): void {
   scripts.delete(objName);
 }
 
-function put(objName: string, source: string): void {
-  removeScopeScript(objName);
-  const script = document.createElement('script');
-  script.src = source;
-  script.addEventListener('error', () => debugLog(`No scope data for ${objName}`));
-  scripts.set(objName, script);
-  document.head.append(script);
+async function readScript(objName: string, isOfflineEnabled: boolean): Promise<string> {
+  if (isOffline()) return (await (await nativeShell.files.read(copyOf(objName)))?.text()) ?? '';
+  const address = `${getHostUrl()}/tarvex/webqxt/js/${encodeURIComponent(objName)}.js`;
+  const text = textOf(await plainRequest('GET', address));
+  if (/^\s*</.test(text)) throw new Error('A page came instead, perhaps that of the sign-in.');
+  const state = VeltoGlobal.getInstance();
+  if (isOfflineEnabled || (equalsIgnoreCase(state.callerInterface, 'MOBILE') && !state.isHostedMode()))
+    nativeShell.files.write(copyOf(objName), text).catch((error) => debugLog(messageOf(error)));
+  return text;
 }
 
 /**
@@ -26,19 +28,13 @@ function put(objName: string, source: string): void {
  * where there is none. Online it comes from the suite's server, which leaves a copy for the next time without a network.
  */
 export async function loadScopeScript(objName: string, isOfflineEnabled: boolean): Promise<void> {
-  const state = VeltoGlobal.getInstance();
+  removeScopeScript(objName);
+  const script = document.createElement('script');
+  scripts.set(objName, script);
   try {
-    if (isOffline()) {
-      const copy = await nativeShell.files.read(copyOf(objName));
-      if (copy) put(objName, URL.createObjectURL(new Blob([copy], { type: 'text/javascript' })));
-      return;
-    }
-    const address = `${getHostUrl()}/tarvex/webqxt/js/${encodeURIComponent(objName)}.js`;
-    put(objName, address);
-    if (!isOfflineEnabled && (!equalsIgnoreCase(state.callerInterface, 'MOBILE') || state.isHostedMode())) return;
-    const { status, text } = await plainRequest('GET', address);
-    // A page of the sign-in is no script.
-    if (status === 200 && !/^\s*</.test(text)) await nativeShell.files.write(copyOf(objName), text);
+    script.textContent = await readScript(objName, isOfflineEnabled);
+    // The editor may have closed meanwhile.
+    if (scripts.get(objName) === script) document.head.append(script);
   } catch (error) {
     debugLog(`Scope data of ${objName}: ${messageOf(error)}`);
   }

@@ -1,7 +1,7 @@
 import { buildQueryString, dummyInt } from '../../base/index.ts';
 import { readTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
 import { h, VeltoPopupPanel } from '../../kit/index.ts';
-import { VeltoRequestBuilder } from '../../net/index.ts';
+import { textOf, VeltoRequestBuilder } from '../../net/index.ts';
 import { writeServiceHeader, type ObjDetails } from '../../objects/index.ts';
 import { drawRowTitle } from '../lines/row-title.ts';
 import type { EditorSession } from './session.ts';
@@ -51,7 +51,7 @@ export class ContainerServiceHandler {
         dummyInt: dummyInt(),
       }),
     );
-    return (await new VeltoRequestBuilder('POST', '/tarvex/WebQXTRequestHandlerServlet').sendDataRequest(data)).text;
+    return textOf(await new VeltoRequestBuilder('POST', '/tarvex/WebQXTRequestHandlerServlet').sendDataRequest(data));
   }
 }
 

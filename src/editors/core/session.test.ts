@@ -154,12 +154,35 @@ describe('a finish', () => {
     const session = await open('sales_order');
     // Nobody sells to a customer on hold.
     await fillOrder(session, 'C1013');
+    const { showConfirm } = VeltoAlertBox.getInstance();
     expect(await session.finish()).toBeNull();
-    expect([...session.faults]).toEqual([['Detail1.1.cust_code', 'This customer is on hold.']]);
+    const told = 'This customer is on hold. Ask your manager before you sell.';
+    expect([...session.faults]).toEqual([['Detail1.1.cust_code', told]]);
+    // The field stands on another page.
+    expect(showConfirm).toHaveBeenCalledOnce();
     await session.previous();
+    expect([await session.finish(), vi.mocked(showConfirm).mock.calls.length]).toEqual([null, 1]);
     session.setValue('Detail1.1.cust_code', 'C1001');
     expect([session.faults.size, await session.next()]).toEqual([0, true]);
     expect((await session.finish())?.tranId).toBe('SO-1141');
+  });
+
+  test('saves one order as it was entered, also when every answer gets lost once', async () => {
+    vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
+    const session = await open('sales_order');
+    const { length } = orders();
+    const answer = suite.answer.bind(suite);
+    const heard = new Set<string>();
+    vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+      const given = await answer(request);
+      const body = new TextDecoder().decode(request.body);
+      if (heard.has(body) || body.includes('ITEM_CHANGE')) return given;
+      heard.add(body);
+      throw new TypeError('Failed to fetch');
+    });
+    await fillOrder(session, 'C1001', 'lost');
+    expect(await session.finish()).toMatchObject({ tranId: 'SO-1141', rows: [{ values: { total: '64.00' } }, {}] });
+    expect([count('finish'), orders().length]).toEqual([2, length + 1]);
   });
 
   test.each([

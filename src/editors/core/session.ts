@@ -19,7 +19,7 @@ import {
   type PophelpRow,
   type TransactionRow,
 } from '../../contract/index.ts';
-import { RequestStopped } from '../../net/index.ts';
+import { RequestStopped, type TakeError } from '../../net/index.ts';
 import {
   createNewWizardObjDetails,
   FormDataMap,
@@ -31,7 +31,7 @@ import { isOffline, offlineStates, type MVeltoOffline } from '../../offline/inde
 import type { FieldHost } from '../../widgets/index.ts';
 import { beginRow, claimState, deliver, keepBeginning } from './device.ts';
 import type { EditorMode, EditorStart, Finished } from './faces.ts';
-import { readFaults } from './faults.ts';
+import { readFault } from './faults.ts';
 import { ItemChangeQueue, sendItemChange } from './item-changes.ts';
 import { ask, createWizardStatefulObject, populateAttachmentData, type Step } from './requests.ts';
 import { getSubForms, type SubForm } from './sub-forms.ts';
@@ -97,6 +97,8 @@ export class EditorSession {
   private readonly told = new Set<number>();
   /** Removed rows that the database still has. */
   private readonly removed: TransactionRow[] = [];
+  /** The session in which the server knew the transaction has ended. */
+  private isForgotten = false;
   private running: { name: string; ending: Promise<unknown> } | null = null;
 
   constructor(readonly start: EditorStart) {
@@ -168,7 +170,7 @@ export class EditorSession {
 
   /** Nobody but the device answers. */
   get isAlone(): boolean {
-    return this.offline !== null && (this.offline.hasLeftServer || isOffline());
+    return this.isForgotten || (this.offline !== null && (this.offline.hasLeftServer || isOffline()));
   }
 
   /** What the server would fill in comes from the record that was chosen, as far as it has it. */
@@ -191,10 +193,12 @@ export class EditorSession {
     this.events.emit('faults', this);
   }
 
-  /** Shows errors of the server at the fields that they are about. */
-  takeFaults(answer?: string): void {
-    for (const [fieldId, message] of readFaults(this, answer)) this.setFault(fieldId, message);
-  }
+  /** Shows what the server finds wrong at the field that it is about. */
+  readonly takeError: TakeError = (error) => {
+    const fault = readFault(this, error);
+    if (fault) this.setFault(fault.fieldId, fault.message);
+    return fault !== null && fault.isInView;
+  };
 
   // Item change
 
@@ -245,13 +249,17 @@ export class EditorSession {
 
   // Steps
 
-  /** Gets the object's metadata and the first form. */
+  /** Gets the object's metadata, and the first form where none is at hand yet. */
   open(): Promise<boolean> {
     return this.step('open', async () => {
       const { objName, kind, mode, key, start } = this;
       const owner = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
       // The user has been told.
       if (!(await createNewWizardObjDetails(owner))) throw new RequestStopped('errors');
+      if (this.isForgotten) {
+        await this.catchUp();
+        return this.arrive();
+      }
       const formNo = this.takeStartForm();
       const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
       await this.show(formNo, await this.ask({ action: 'FIRST_CALL', formNo, parameters }));
@@ -299,7 +307,7 @@ export class EditorSession {
 
   /** The device has it; the server may take it from there. */
   private async deliver(offline: MVeltoOffline, kept: TransactionRow[]): Promise<Finished> {
-    const key = await deliver(offline, kept, this.start.entry.title);
+    const key = await deliver(offline, kept, this.start.entry.title, this.takeError);
     const rows = kept.filter((row) => !isRemoved(row));
     const answer = { editFlag: this.mode, tranId: key ?? '', rows };
     const [keyColumn] = this.details.getKeyColumns(1);
@@ -445,6 +453,12 @@ export class EditorSession {
     if (this.state) offlineStates.close(this.state);
   }
 
+  /** The user has signed in again: the editor opens where it was closed. */
+  goOn(): void {
+    this.isForgotten = true;
+    if (this.state) offlineStates.reopen(this.state);
+  }
+
   // Behind the steps
 
   /** Every row, and those that are gone. */
@@ -453,9 +467,17 @@ export class EditorSession {
   }
 
   private async ask(step: Step): Promise<string> {
-    if (this.offline?.hasLeftServer && step.action !== 'finish')
-      this.offline.hasLeftServer = !(await createWizardStatefulObject(this, this.getAllRows()));
+    // A transaction that ends on the device needs no server that follows.
+    if (this.offline?.hasLeftServer ? step.action !== 'finish' : this.isForgotten) await this.catchUp();
+    if (this.isForgotten) throw new Error('The server cannot go on with this yet. Please try again.');
     return ask(this, step);
+  }
+
+  /** Has the server go on from the rows at hand, after a step or a session that it has missed. */
+  private async catchUp(): Promise<void> {
+    const isKnown = await createWizardStatefulObject(this, this.getAllRows());
+    if (this.offline) this.offline.hasLeftServer = !isKnown;
+    this.isForgotten = !isKnown && !this.offline;
   }
 
   private async validate(): Promise<void> {
@@ -549,8 +571,7 @@ export class EditorSession {
       await this.settled();
       return await work();
     } catch (error) {
-      if (error instanceof RequestStopped) this.takeFaults(error.answer?.text);
-      else plainAlert(messageOf(error));
+      if (!(error instanceof RequestStopped)) plainAlert(messageOf(error));
       return null;
     }
   }

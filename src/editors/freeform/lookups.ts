@@ -36,12 +36,13 @@ export function lookupOf(
   return {
     definition,
     query: definition.sqlStr === '?' ? search : undefined,
-    list() {
+    list(renewed) {
       const request = requestOf(owner, field, definition);
       // The list is another one for other values of the columns that its query takes in.
       const columns = definition.sqlInput.match(/\w+/g) ?? [];
       const { values } = session.data.getRow(formNo, domId)!;
-      return getMVPopUpXmlString(request, keyOf('OBJ_POPHELP', request, columns.map((name) => checkNull(values[name])))); // prettier-ignore
+      const key = keyOf('OBJ_POPHELP', request, columns.map((name) => checkNull(values[name]))); // prettier-ignore
+      return getMVPopUpXmlString(request, key, renewed);
     },
   };
 }

@@ -43,7 +43,7 @@ function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): Fee
 /** The records of one object, without a screen: what is loaded, found and sorted. */
 export class VeltoHomePage {
   readonly events = new Events<{ change: VeltoHomePage }>();
-  readonly details: ObjDetails;
+  details: ObjDetails;
   question = everything;
   /** What shows, in its order, and the question that it answers. */
   rows: readonly FeedRow[] = [];
@@ -89,7 +89,10 @@ export class VeltoHomePage {
   /** Learns what the object is like, and gets its first rows. */
   async open(): Promise<void> {
     const isKnown = await this.load('Error while getting object details: ', async () => {
-      if (!(await loadObjDetails(this.objName))) throw new Error('the server has not answered');
+      const details = await loadObjDetails(this.objName);
+      if (!details) throw new Error('the server has not answered');
+      // They are others when somebody has signed in since.
+      this.details = details;
     });
     if (isKnown) await Promise.all([this.prepare(), this.readWaiting(), !this.asksFirst && this.loadRows()]);
     this.arrange();

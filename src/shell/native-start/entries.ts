@@ -6,13 +6,16 @@ import { applyPendingRedirect, getAppResumeRedirect, redirectApplication } from 
 type Run = (...args: never[]) => Promise<void>;
 
 /** A failure leaves the page as it was: it stands in the log, and the user is told of what does not open. */
-function guard(failure: string, run: Run, tells = true) {
+function guard(failure: string, run: Run, opens = true) {
   return async (...args: unknown[]): Promise<void> => {
     try {
       await run(...(args as never[]));
     } catch (error) {
       debugLog(`${failure}${messageOf(error)}`);
-      if (tells && !(error instanceof RequestStopped)) plainAlert(messageOf(error));
+      if (opens && !(error instanceof RequestStopped)) plainAlert(messageOf(error));
+    } finally {
+      // Nothing more comes, whatever has opened.
+      if (opens) document.getElementById('loading')?.replaceChildren();
     }
   };
 }

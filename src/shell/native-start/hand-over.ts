@@ -21,7 +21,9 @@ export function setVeltoConstant(json: string): void {
     const site = rawStore.get('userName') === user ? rawStore.get('siteCode') : '';
     rawStore.set('userName', user);
     rawStore.set('siteCode', site);
-    VeltoGlobal.getInstance().setSignedIn(true);
+    const state = VeltoGlobal.getInstance();
+    state.setSignedIn(true);
+    state.events.emit('started', state);
   } catch (error) {
     debugLog(`[setVeltoConstant] Exception=[${messageOf(error)}]`);
   }

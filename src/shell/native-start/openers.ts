@@ -9,8 +9,8 @@ import {
   type AppScreen,
 } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
-import { h } from '../../kit/index.ts';
-import { loadMenuInfo, userMenu } from '../../objects/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { isObjOfflineEnabled, loadMenuInfo, userMenu } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { MV } from '../mv.ts';
 import { applyDeviceDetails, checkIfAuthenticated } from './shell-services.ts';
@@ -23,11 +23,18 @@ export interface ShellStart {
   keyValues?: string;
 }
 
+/** Where the last screen closes nothing is left to see, and the shell takes over. */
+function onClosed(screen: AppScreen): void {
+  const state = VeltoGlobal.getInstance();
+  if (state.homeScreen === screen) state.homeScreen = null;
+  queueMicrotask(() => void (state.currentScreen ?? checkIfAuthenticated()));
+}
+
 /** The first screen is the one that the later ones lead back to. */
 async function show(name: string, entry: MenuEntry, start: ShellStart = {}): Promise<AppScreen> {
   const screen = await openScreen(name, entry, start);
   VeltoGlobal.getInstance().homeScreen ??= screen;
-  document.getElementById('loading')?.replaceChildren();
+  if (screen instanceof Widget) screen.onDispose(() => onClosed(screen));
   return screen;
 }
 
@@ -51,20 +58,27 @@ export async function openTransaction(id: string, objName: string, objType: stri
 }
 
 /** Entry of an object of which only the name is known: from the user's menus, else by what the server says of it. */
-async function findEntry(objName: string): Promise<MenuEntry | null> {
+async function findEntry(objName: string): Promise<MenuEntry> {
   const known = userMenu.find(objName);
   if (known) {
     debugLog('Obj Name matched');
     return known;
   }
   const told = await loadMenuInfo(objName);
-  return told && entryOf(objName, told.objType, told.description);
+  if (!told) throw new Error(`${objName} is not known here.`);
+  return entryOf(objName, told.objType, told.description);
 }
 
-/** Opens an object by its name alone, perhaps at one of its records. */
-export async function openMenuObject(objName: string, keyValues?: string, screenName = 'object'): Promise<void> {
+/** Opens an object by its name alone. */
+export async function openMenuObject(objName: string): Promise<void> {
+  await openFromOutside('object', await findEntry(objName));
+}
+
+/** Opens one record of an object, to be viewed ("V") or edited ("E"). */
+export async function openRecord(objName: string, keyValues: string, editMode: string): Promise<void> {
   const entry = await findEntry(objName);
-  if (entry) await openFromOutside(screenName, entry, { keyValues });
+  const isOfflineEnabled = String(isObjOfflineEnabled(objName));
+  await openFromOutside('editor', { ...entry, isOfflineEnabled, editMode }, { keyValues });
 }
 
 export async function redirectToDashboard(pageId: string | number): Promise<void> {
@@ -91,7 +105,7 @@ export async function drawObjectHomePage(...drawing: Drawing): Promise<void> {
   const entry = await prepare(drawing);
   const screen = await show('feed', entry, { startData: drawing[4] });
   // This road has no menu: the label leads back to the shell.
-  const label = h('button', { type: 'button', class: 'menuLabel', onclick: checkIfAuthenticated }, 'Menu');
+  const label = h('button', { type: 'button', class: 'menuLabel backButton', onclick: checkIfAuthenticated }, 'Menu');
   if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
 }
 
@@ -99,11 +113,20 @@ export async function drawCompactEditor(...args: [...Drawing, keyValues: string,
   const [themeName, objName, title, objType, startData, keyValues, editMode] = args;
   const entry = await prepare([themeName, objName, title, objType, startData]);
   debugLog(`dispDate is in draw comact editor[${VeltoConstants.displayDateFormat}]`);
-  VeltoGlobal.getInstance().setHostedMode(true);
-  VeltoGlobal.getInstance().compactStart = true;
+  const state = VeltoGlobal.getInstance();
+  const isHosted = state.isHostedMode();
+  state.setHostedMode(true);
+  state.compactStart = true;
   const adds = equalsIgnoreCase(editMode, 'A');
   debugLog('calling drawCompactEditor');
-  await show('editor', { ...entry, linkValue: entry.id, editMode }, { startData, keyValues: adds ? '' : keyValues });
+  const start = { startData, keyValues: adds ? '' : keyValues };
+  const screen = await show('editor', { ...entry, linkValue: entry.id, editMode }, start);
+  // What is opened after it works as before.
+  const leave = () => {
+    state.setHostedMode(isHosted);
+    state.compactStart = false;
+  };
+  if (screen instanceof Widget) screen.onDispose(leave);
 }
 
 /** Opens whatever the suite's object-type dispatcher knows. */

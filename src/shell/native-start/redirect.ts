@@ -2,8 +2,8 @@ import { checkNull, debugLog, messageOf, openScreen, VeltoGlobal } from '../../b
 import { nativeShell } from '../../bridges/index.ts';
 
 /**
- * A notification asks for a record of an object: `{"OBJ_NAME": "sales_order", "PK_VALUES": "SO1", "KIND": "1"}`.
- * The kind "1" opens the object's own screen at it, any other its editor.
+ * A notification asks for an object, or for one of its records: `{"OBJ_NAME": "sales_order", "PK_VALUES": "SO-1140",
+ * "KIND": "1"}`. The kind "1" opens the record to be viewed, any other to be edited.
  */
 interface Target {
   OBJ_NAME: string;
@@ -23,8 +23,8 @@ export async function applyPendingRedirect(): Promise<void> {
   if (state.hasRedirect()) await openScreen('redirect', state.redirectPath);
   else if (pending) {
     const { OBJ_NAME, PK_VALUES, KIND } = pending;
-    const { openMenuObject } = await import('./openers.ts');
-    await openMenuObject(OBJ_NAME, PK_VALUES, KIND === '1' ? 'object' : 'editor');
+    const { openMenuObject, openRecord } = await import('./openers.ts');
+    await (PK_VALUES ? openRecord(OBJ_NAME, PK_VALUES, KIND === '1' ? 'V' : 'E') : openMenuObject(OBJ_NAME));
     pending = null;
   }
   state.openedFromNotification = false;

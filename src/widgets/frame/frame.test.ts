@@ -1,6 +1,6 @@
 import { page } from 'vitest/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Events, screenRegistry, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { defineScreen, Events, screenRegistry, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { replaceHeaderBar, SimplePager, VeltoParentSplitPanel, WallToWallPanel, type PagedTable } from './index.ts';
 
@@ -67,6 +67,24 @@ test('Back from a record that is only viewed leads to the list of its object', (
   Object.assign(VeltoConstants, { currentObjType: 'T', transactionMode: 'V' });
   press('Back');
   expect([titles(), VeltoConstants.transactionMode]).toEqual([['Orders'], '']);
+});
+
+test('on a tablet Back leads to the dashboard, or to the screen before while the app has none', async () => {
+  state.deviceType = 'Tablet';
+  class Report extends WallToWallPanel {
+    override readonly backOnTablet = 'dashboard';
+  }
+  const openReport = () => {
+    open('Orders');
+    new Report('Report').enter();
+  };
+  openReport();
+  press('Back');
+  expect(titles()).toEqual(['Orders']);
+  defineScreen('dashboard', async () => (title: string) => new WallToWallPanel(title));
+  openReport();
+  press('Back');
+  await vi.waitFor(() => expect(titles()).toEqual(['Dashboard']));
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import {
   debugLog,
   equalsIgnoreCase,
+  isScreenDefined,
   messageOf,
   openScreen,
   plainAlert,
@@ -166,7 +167,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   }
 
   /** A button for the header, answered by `onHeaderButtonClick`: "Home", "Back", "Abort" or one of the screen's own. */
-  createHeaderButton(name: string, classes = 'headerBtnColor'): HTMLButtonElement {
+  createHeaderButton(name: string, classes = 'doneButtonIcon'): HTMLButtonElement {
     const button = h(
       'button',
       { type: 'button', class: classes, onclick: () => this.onHeaderButtonClick(button) },
@@ -238,15 +239,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     const { element } = widgetOf(part);
     const name = (element.textContent?.trim() || element.id).toLowerCase();
     const state = VeltoGlobal.getInstance();
-    if (name === 'abort' && !state.compactStart) {
-      void VeltoAlertBox.getInstance()
-        .showConfirm(
-          'Message : Are you sure? You will loose the changes you have made in this entry.', // the suite's own spelling
-          'Warning',
-        )
-        .then((sure) => this.onAbortConfirmed(sure));
-      return;
-    }
+    if (name === 'abort' && !state.compactStart) return this.confirmAbort();
     // The screen that is entered next may set its own.
     const objType = VeltoConstants.currentObjType;
     VeltoConstants.currentObjType = '';
@@ -259,6 +252,15 @@ export class WallToWallPanel extends Panel implements AppScreen {
       state.compactStart = false;
       this.logoutValue = 'false';
     }
+  }
+
+  protected confirmAbort(): void {
+    void VeltoAlertBox.getInstance()
+      .showConfirm(
+        'Message : Are you sure? You will loose the changes you have made in this entry.', // the suite's own spelling
+        'Warning',
+      )
+      .then((sure) => this.onAbortConfirmed(sure));
   }
 
   onAbortConfirmed(sure: boolean): void {
@@ -302,16 +304,19 @@ export class WallToWallPanel extends Panel implements AppScreen {
 
   private answerBack(objType: string): void {
     if (isTablet()) {
-      if (this.backOnTablet === 'back') this.goBack();
-      if (this.backOnTablet !== 'dashboard') return;
-      VeltoConstants.explorerEntryId = '';
-      const dashboard = screenRegistry.get('M_Dashboard');
-      if (dashboard) dashboard.enter();
-      else void openScreen('dashboard', this);
+      if (this.backOnTablet === 'dashboard' && isScreenDefined('dashboard')) this.showDashboard();
+      else if (this.backOnTablet !== 'nowhere') this.goBack();
     } else if (objType === 'T' && VeltoConstants.transactionMode === 'V') {
       this.goToObjectList();
       VeltoConstants.transactionMode = '';
     } else this.goBack();
+  }
+
+  private showDashboard(): void {
+    VeltoConstants.explorerEntryId = '';
+    const dashboard = screenRegistry.get('M_Dashboard');
+    if (dashboard) dashboard.enter();
+    else openScreen('dashboard', 'Dashboard').catch((error) => plainAlert(messageOf(error)));
   }
 
   /** On a phone all parts are wide. In a browser a screen may share the page; its bars stand over its own part then. */

@@ -111,6 +111,7 @@ export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
   private addRow(): void {
     const last = Math.max(1, ...this.rowIds.map(Number).filter(Number.isFinite));
     this.change(() => (this.data[last + 1] = '|'.repeat(this.columns.length - 1)));
+    this.control.querySelector<HTMLElement>(':nth-last-child(1 of .customFeedPnl) > input:not([readonly])')?.focus();
   }
 
   private change(work: () => void): void {

@@ -104,7 +104,11 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     const isoPattern = pickers[this.pickerType];
     picker.value = date ? formatDate(date, isoPattern) : '';
     picker.min = earliest ? formatDate(earliest, isoPattern) : '';
-    picker.showPicker();
+    try {
+      picker.showPicker();
+    } catch {
+      // The device opens it for a fresh press only; the next one will do.
+    }
   }
 
   private textOf(isoDate: string): string {
@@ -123,12 +127,11 @@ export class VeltoDateRangePicker extends Panel {
     this.from = this.add(new VeltoDateBox({ ...from, format }));
     this.to = this.add(new VeltoDateBox({ ...to, format }));
     this.to.min = this.from.date;
-    this.from.control.addEventListener('change', () => this.limit());
-  }
-
-  private limit(): void {
-    this.to.min = this.from.date;
-    if (this.from.date) this.to.control.focus();
+    this.from.control.addEventListener('change', ({ isTrusted }) => {
+      this.to.min = this.from.date;
+      // After a pick the second date comes next; who types has a way of his own.
+      if (!isTrusted && this.from.date) this.to.control.focus();
+    });
   }
 
   /** The same date in another pattern; patterns that differ only in letter case count as equal. */

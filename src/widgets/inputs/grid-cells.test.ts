@@ -54,6 +54,14 @@ test.each([
   await vi.waitFor(() => expect(edited()).toBe(expected));
 });
 
+test('a cell that is edited keeps its size, so that nothing moves away under a finger', async () => {
+  const size = () => JSON.stringify(table.getBoundingClientRect());
+  const before = size();
+  await edit(0, 1);
+  expect(edited()).toBe(1);
+  expect(size()).toBe(before);
+});
+
 test('a new quantity runs its item change once, whichever key leaves it', async () => {
   await edit(0, 1);
   await userEvent.keyboard('5{ArrowDown}');

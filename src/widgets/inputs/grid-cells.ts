@@ -112,7 +112,8 @@ export class VeltoCustomCell {
     const input = this.owner.createInput?.(edited, host) ?? createInput(edited, host);
     input.control.setAttribute('aria-label', edited.colName);
     this.edited = { cell, model: edited, input };
-    cell.replaceChildren(input.element);
+    // The text stays under the input, so that no row or column changes its size: a page that moves loses clicks.
+    cell.append(input.element);
     input.control.focus();
     (input.control as Partial<HTMLInputElement>).select?.();
     return true;

@@ -18,12 +18,12 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
     // A picked text may hold commas.
     super({ separator: '~~', ...settings });
     this.control.addEventListener('focus', () => this.offer(), { once: true });
-    this.listen(this.control, 'keydown', ({ key }) => key === 'Enter' && this.enter(this.control.value));
   }
 
   /** A text that is left half typed is no choice. */
   override handleEvent(event: Event): void {
     if (event.type !== 'change' || !event.isTrusted) super.handleEvent(event);
+    else if (this.control.value.trim()) this.error = 'Choose from the list, or press Enter to add this text';
   }
 
   private offer(): void {
@@ -37,6 +37,13 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
       pick: (text) => this.enter(text),
     });
     this.onDispose(() => box.dispose());
+    // Where an option is marked, the box has taken the key.
+    this.listen(this.control, 'keydown', (event) => {
+      const isPlain = event.key === 'Enter' && !event.defaultPrevented && !event.isComposing;
+      if (!isPlain || !this.control.value.trim()) return;
+      event.preventDefault();
+      this.enter(this.control.value);
+    });
   }
 
   protected override labelOf(text: string): string {

@@ -186,11 +186,12 @@ describe('lists', () => {
   test('a picked suggestion becomes a token; a half typed one does not', async () => {
     const field = show(new InputListWidget({ ...settings(), suggestions: ['Red - R', 'Green, dark - G'] }));
     await userEvent.type(field.control, 'gr');
-    await userEvent.click(field.element.querySelector('[role=option]')!);
-    await userEvent.type(field.control, 're');
+    await vi.waitFor(() => expect(field.element.querySelectorAll('[role=option]')).toHaveLength(1));
+    await userEvent.keyboard('{ArrowDown}{Enter}re');
     await userEvent.tab();
-    expect(field.element.querySelector('li p')!.textContent).toBe('G - Green, dark');
+    expect([...field.element.querySelectorAll('li p')].map((token) => token.textContent)).toEqual(['G - Green, dark']);
     expect(host.get(fieldId)).toBe('Green, dark - G');
+    expect(field.error).not.toBe('');
   });
 });
 

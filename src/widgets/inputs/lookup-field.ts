@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
+import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { RequestStopped } from '../../net/index.ts';
 import { drawRecord } from './lookup-list.ts';
@@ -11,13 +11,14 @@ export interface LookupSettings extends TextSettings {
   definition?: PophelpMetadata;
   /** How the server is asked for the typed text; a data model needs none. */
   query?(typed: string): LookupQuery;
-  /** Gives the lookup's whole list; a data model needs none. */
-  list?(): Promise<PophelpAnswer>;
+  /** Gives the lookup's whole list, and later what has changed in it; a data model needs none. */
+  list?(renewed: (answer: PophelpAnswer) => void): Promise<PophelpAnswer>;
 }
 
 /** A text box that finds its value among the records of a lookup. */
 export class LookupField extends VeltoTextBox<LookupSettings> {
   private source: PophelpSuggestOracle | undefined;
+  private opening: Promise<void> | undefined;
 
   constructor(settings: LookupSettings) {
     super(settings);
@@ -33,7 +34,11 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     button.type = 'button';
     button.className = 'pophelpImg-Editor';
     button.setAttribute('aria-label', `List of ${settings.label ?? 'values'}`);
-    button.addEventListener('click', () => void this.openList());
+    button.addEventListener('click', () => {
+      // Takes the keyboard away; a table's cell stays open as long as the focus is in its field.
+      button.focus();
+      this.opening ??= this.openList().finally(() => (this.opening = undefined));
+    });
     element.append(button);
   }
 
@@ -48,11 +53,12 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const { definition } = this.settings;
     const isSearched =
       definition?.sqlStr === '?' && this.control.value.length >= PophelpMetadata.searchLength(definition);
-    this.control.blur();
     // What was typed is on its way to the server, and the keyboard on its way out.
     if (isSearched) await new Promise((resolve) => setTimeout(resolve, 500));
     try {
-      const answer = (await this.oracle.readModel()) ?? (await this.settings.list!());
+      let popup: MVeltoPopHelp | undefined;
+      const renewed = (news: PophelpAnswer) => popup?.renew(news);
+      const answer = (await whileBusy(() => this.oracle.readModel())) ?? (await this.settings.list!(renewed));
       const done = (records: PophelpRow[]) => {
         // The list shows which of them are chosen.
         if (answer.multiple && this.tokens) this.tokens.value = '';
@@ -60,7 +66,8 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
       };
       const isWide = answer.multiple && equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER');
       const Popup = isWide ? MultiSelectGridPopup : MVeltoPopHelp;
-      new Popup(answer, { title: this.settings.label, value: this.value, done }).show();
+      popup = new Popup(answer, { title: this.settings.label, value: this.value, done });
+      popup.show();
     } catch (error) {
       // A request that stopped has told the user.
       if (!(error instanceof RequestStopped)) plainAlert(`getMVPopUpXmlString :: Exception :${messageOf(error)}`);

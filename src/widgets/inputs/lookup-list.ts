@@ -1,16 +1,22 @@
-import { cdata, checkNull, equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import { cdata, checkNull, VeltoGlobal } from '../../base/index.ts';
 import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { getHostUrl } from '../../net/index.ts';
 import { getDisplayLabelForPophelp, matchingRows, valueOfRow } from './lookups.ts';
+import { addressOf } from './server.ts';
 import { VirtualList } from './virtual-list.ts';
 
 /** Picture of a record, where its lookup has some. */
 export function thumbnailOf(row: PophelpRow, { thumbImageCol, thumbAltCol }: PophelpAnswer): HTMLElement[] {
   const address = row[thumbImageCol];
   if (!address) return [];
-  const src = address.startsWith('/') ? getHostUrl() + address : address;
-  return [h('img', { class: 'velto-suggestBoxPopupImage', src, alt: row[thumbAltCol] ?? '', loading: 'lazy' })];
+  return [
+    h('img', {
+      class: 'velto-suggestBoxPopupImage',
+      src: addressOf(address),
+      alt: row[thumbAltCol] ?? '',
+      loading: 'lazy',
+    }),
+  ];
 }
 
 /** A record in two lines: what goes into the field, and the columns that tell most. */
@@ -67,7 +73,9 @@ export class LookupList extends Widget {
     'aria-label': 'Search',
   });
   private readonly all = h('input', { type: 'checkbox', id: 'MVeltoPopHelp_selectAll' });
+  private readonly note = h('p', { class: 'lookupNote', role: 'status' });
   private readonly list: VirtualList<PophelpRow>;
+  private rows: readonly PophelpRow[];
   private current: PophelpRow | undefined;
 
   constructor(
@@ -75,6 +83,7 @@ export class LookupList extends Widget {
     private readonly settings: LookupListSettings,
   ) {
     super(h('div', { class: settings.table ? 'lookupList lookupTable' : 'lookupList' }));
+    this.rows = answer.rows;
     this.list = new VirtualList<PophelpRow>(rowHeight, (row) => this.drawRow(row));
     const { element: rows } = this.list;
     const ariaMultiSelectable = String(answer.multiple);
@@ -82,7 +91,7 @@ export class LookupList extends Widget {
     this.element.append(h('div', { class: 'lookupSearch' }, this.box));
     if (answer.multiple) this.element.append(h('label', { class: 'popHelpLabel' }, this.all, 'Select All'));
     if (settings.table && answer.rows[0]) this.element.append(this.drawTitles(answer.rows[0]));
-    this.element.append(rows);
+    this.element.append(this.note, rows);
     for (const row of answer.rows) if (this.isHeld(row)) this.selected.add(row);
     this.box.addEventListener('input', () => this.search(this.box.value));
     this.box.addEventListener('keydown', (event) => this.onKey(event, event.ctrlKey));
@@ -90,17 +99,25 @@ export class LookupList extends Widget {
     this.all.addEventListener('change', () => this.selectAll(this.all.checked));
   }
 
-  /** Once the list stands in the page. On a phone the keyboard would hide half of it. */
+  /** Once the list stands in the page. Where fingers do the work, a keyboard would hide half of it. */
   open(): void {
     this.search('');
-    const chosen = this.answer.rows.findIndex((row) => this.selected.has(row));
+    const chosen = this.rows.findIndex((row) => this.selected.has(row));
     if (chosen > 0) this.list.scrollTo(chosen);
-    if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) this.box.focus();
+    if (matchMedia('(pointer: fine)').matches) this.box.focus();
   }
 
   /** There is room for more rows, or fewer. */
   redraw(): void {
     this.list.redraw();
+  }
+
+  /** The server has other records by now. What is chosen stays chosen. */
+  renew(rows: readonly PophelpRow[]): void {
+    const known = new Map(this.rows.map((row) => [JSON.stringify(row), row]));
+    this.rows = rows.map((row) => known.get(JSON.stringify(row)) ?? row);
+    this.list.update(matchingRows(this.rows, this.box.value));
+    this.showSelection();
   }
 
   private isHeld(row: PophelpRow): boolean {
@@ -113,7 +130,7 @@ export class LookupList extends Widget {
   private search(text: string): void {
     VeltoGlobal.getInstance().findText = text;
     this.current = undefined;
-    this.list.items = matchingRows(this.answer.rows, text);
+    this.list.items = matchingRows(this.rows, text);
     this.showSelection();
   }
 
@@ -166,6 +183,7 @@ export class LookupList extends Widget {
   private showSelection(): void {
     const { items } = this.list;
     const chosen = items.filter((row) => this.selected.has(row)).length;
+    this.note.textContent = items.length ? '' : 'Nothing found';
     this.all.checked = chosen > 0 && chosen === items.length;
     this.all.indeterminate = chosen > 0 && chosen < items.length;
     this.list.redraw();
@@ -176,7 +194,9 @@ export class LookupList extends Widget {
     const { items } = this.list;
     const at = this.current ? items.indexOf(this.current) : -1;
     if (event.key === 'Enter') {
-      if (this.current && !this.selected.has(this.current)) this.onCheckBoxSelected(this.current);
+      // Whoever has searched until one record is left means that one.
+      const meant = this.current ?? (this.box.value && items.length === 1 ? items[0] : undefined);
+      if (meant && !this.selected.has(meant)) this.onCheckBoxSelected(meant);
       this.settings.done();
     } else if (event.key === ' ' && this.current) this.onCheckBoxSelected(this.current);
     else if (moves && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {

@@ -30,6 +30,11 @@ export class MVeltoPopHelp extends EntryPopup {
     this.list.open();
   }
 
+  /** Shows what the server has by now, instead of the kept list. */
+  renew({ rows }: PophelpAnswer): void {
+    if (this.isShowing) this.list.renew(rows);
+  }
+
   protected override take(): void {
     this.settings.done([...this.list.selected]);
   }

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { headOf, recordsOf } from '../../../server/company/index.ts';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { VeltoConstants } from '../../base/index.ts';
-import { parseXml } from '../../base/index.ts';
+import { parseXml, VeltoConstants } from '../../base/index.ts';
 import { PophelpMetadata } from '../../contract/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
-import { autoSearchPath, bindFilter, FieldValues, LookupField, matchWithCSV, type LookupSettings } from './index.ts';
+import { autoSearchPath, bindFilter, FieldValues, getMVPopUpXmlString, LookupField, matchWithCSV, type LookupSettings } from './index.ts'; // prettier-ignore
 
 const customers = { objName: 'sales_order', formNo: 1, fieldName: 'cust_code', paramXml: '<a/>' };
 const query = (typed: string) => ({ path: autoSearchPath(customers, typed), storageKey: `customers ${typed}` });
@@ -101,6 +101,24 @@ test('a lookup on the device asks the server for no search and passes its filter
   expect(shown).toContain('C1001');
   expect(shown).not.toContain('C1002');
   expect(suite.requests.filter(({ url }) => url.includes('AUTO_SEARCH'))).toEqual([]);
+});
+
+test('a kept list opens without the server, and takes in what is new there', async () => {
+  const { element } = show({ list: (renewed) => getMVPopUpXmlString(customers, 'customers', renewed) }).field;
+  const open = async () => {
+    document.querySelector<HTMLElement>('.cancelButton')?.click();
+    await userEvent.click(element.querySelector('button')!);
+    await vi.waitFor(() => expect(document.querySelector('.lookupList')?.textContent).toContain('C1001'));
+  };
+  const names = () => document.querySelector('.lookupList')!.textContent;
+  await open();
+  headOf(recordsOf(suite.company, 'customer')[0]!).cust_name = 'Albion & Daughters';
+  await open();
+  await vi.waitFor(() => expect(names()).toContain('Albion & Daughters'));
+  suite.network = false;
+  await open();
+  expect(names()).toContain('Albion & Daughters');
+  document.querySelector<HTMLElement>('.cancelButton')!.click();
 });
 
 describe('a filter', () => {

@@ -47,13 +47,17 @@ export const autoSearchPath = (request: PophelpRequest, typed: string): string =
     [request.fieldName.toUpperCase()]: typed,
   })}`;
 
+/** What has come from the server serves also where the device has no room to keep it. */
+const keep = (storageKey: string, text: string) =>
+  VeltoStorage.setItem(storageKey, text).catch((error) => debugLog(`${storageKey}: ${messageOf(error)}`));
+
 /** Asks for a lookup's whole list and keeps the answer. */
 async function fetchList(
   servlet: string,
   request: PophelpRequest,
   more: Record<string, string | undefined>,
   storageKey: string,
-  formNo = String(request.formNo),
+  envelope: Record<string, string> = {},
 ): Promise<PophelpAnswer> {
   const query = queryOf({
     OBJ_NAME: request.objName,
@@ -66,34 +70,49 @@ async function fetchList(
     PKVLAUE: request.record?.pkValue,
     EDIT_FLAG: request.record?.editFlag,
   });
-  const envelope = { METHOD_NAME: null, STORAGE_ID: null, DETAIL_XML: null };
-  const { status, text } = await new VeltoRequestBuilder('POST', `/tarvex/${servlet}`).sendMapRequest(
+  const builder = new VeltoRequestBuilder('POST', `/tarvex/${servlet}`);
+  builder.showLoading = !envelope.IS_BACKGROUND_SYNC;
+  const { status, text } = await builder.sendMapRequest(
     DynamicHashMap.of<string | null>({
       REQUEST_DATA: query,
       LOCAL_STORAGE_KEY: storageKey,
-      FORM_NO: formNo,
+      METHOD_NAME: null,
+      FORM_NO: String(request.formNo),
+      STORAGE_ID: null,
+      DETAIL_XML: null,
       ...envelope,
     }),
   );
+  if (status !== 200) throw new Error(`The server answered with status ${status}`);
   const answer = readPophelpAnswer(text);
-  if (status === 200) await VeltoStorage.setItem(storageKey, text);
+  await keep(storageKey, text);
   return answer;
 }
 
-/** A lookup's whole list: the kept answer, else the server's. */
-export async function getMVPopUpXmlString(request: PophelpRequest, storageKey: string): Promise<PophelpAnswer> {
-  const kept = checkNull(await VeltoStorage.getItem(storageKey));
-  if (kept) return readPophelpAnswer(kept);
+/**
+ * A lookup's whole list: the kept answer at once, else the server's. A kept one is renewed behind it wherever the server
+ * can be reached, so that no list grows old.
+ */
+export async function getMVPopUpXmlString(
+  request: PophelpRequest,
+  storageKey: string,
+  renewed?: (answer: PophelpAnswer) => void,
+): Promise<PophelpAnswer> {
   const { editorId, sqlInput, objType } = request;
   const isHostedEditor = objType === undefined && VeltoGlobal.getInstance().isHostedMode();
   const caller = isHostedEditor ? undefined : 'GWT_WIZARD_EDITOR';
   const more = { EDITOR_ID: editorId, CALL_FROM: caller, SQL_INPUT: sqlInput, OBJ_TYPE: objType };
-  return fetchList('RIAWizardHandlerServlet', request, more, storageKey);
+  const ask = (envelope?: Record<string, string>) =>
+    fetchList('RIAWizardHandlerServlet', request, more, storageKey, envelope);
+  const kept = checkNull(await VeltoStorage.getItem(storageKey));
+  if (!kept) return ask();
+  ask({ IS_BACKGROUND_SYNC: 'true' }).then(renewed, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));
+  return readPophelpAnswer(kept);
 }
 
 /** The list of a report's filter field. It is always asked for: all fields of a report share one storage key. */
 export const getReportPophelp = (request: PophelpRequest, storageKey: string): Promise<PophelpAnswer> =>
-  fetchList('WebQXTRequestHandlerServlet', { ...request, formNo: 1 }, {}, storageKey, '-100');
+  fetchList('WebQXTRequestHandlerServlet', { ...request, formNo: 1 }, {}, storageKey, { FORM_NO: '-100' });
 
 /**
  * A lookup's filter, `cust_type == :order_type: && sites.indexOf(:site:) > -1` for instance: names are columns of the
@@ -176,7 +195,7 @@ export class PophelpSuggestOracle {
     const given = await plainRequest('GET', getHostUrl() + path, { signal });
     if (given.status !== 200 || !checkResponse(given)) throw new Error(`No lookup: status ${given.status}`);
     const answer = readPophelpAnswer(given.text);
-    await VeltoStorage.setItem(storageKey, given.text);
+    await keep(storageKey, given.text);
     return answer;
   }
 

@@ -85,8 +85,10 @@ describe('a sequence of scans', () => {
     const { complete, input, scans } = start('<INPUT field="machine" kind="weigh"/>');
     await scans('M2{Enter}');
     await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith('TELNETMESSAGE: the line is dead'));
+    await scans('M3{Enter}');
+    await vi.waitFor(() => expect(input.element.textContent).toContain('Weighing in Progress...'));
     await scans('M1{Enter}');
-    await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce(), 2000);
     expect(complete.mock.calls[0]![0]).toEqual([['machine', 'M1'], ['NET', '12.350'], ['UNIT', 'kg']]); // prettier-ignore
     expect(input.element.querySelector('output')!.value).toBe('12.350');
   });

@@ -74,6 +74,12 @@ export class ScanInput extends Widget {
     this.scale.clear();
     this.index = 0;
     this.refresh();
+    this.focus();
+  }
+
+  /** A scanner types where the focus is. */
+  focus(): void {
+    this.box.focus();
   }
 
   protected refresh(): void {
@@ -93,6 +99,7 @@ export class ScanInput extends Widget {
     const text = this.box.value.trim();
     // The next scan is typed into an empty box, also while this one is looked up.
     this.box.value = '';
+    this.scale.stopWaiting();
     this.work = this.work.then(() => this.accept(text)).catch((error) => plainAlert(messageOf(error)));
   }
 

@@ -13,6 +13,8 @@ export interface SuggestSource<T> {
 
 const rowHeight = 48;
 const most = 5.2 * rowHeight;
+/** In milliseconds. Whoever waits longer is told what for. */
+const patience = 700;
 let boxes = 0;
 
 /** Offers options under a text box while the user types. */
@@ -60,11 +62,14 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     this.asked.abort();
     const { signal } = (this.asked = new AbortController());
     if (this.box.readOnly || typed.length < this.minLength) return this.hide();
+    const slow = setTimeout(() => signal.aborted || this.show([], 'Searching…'), patience);
     try {
       const options = await this.source.find(typed, signal);
       if (!signal.aborted) this.show(options, options.length ? '' : 'Nothing found');
     } catch {
       if (!signal.aborted) this.show([], 'The list cannot be reached now');
+    } finally {
+      clearTimeout(slow);
     }
   }
 
@@ -99,12 +104,15 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     if (!this.isOpen) return;
     const { left, top, bottom, width } = this.box.getBoundingClientRect();
     const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {};
-    const room = offsetTop + height - bottom;
-    const above = room < this.element.offsetHeight && room < top - offsetTop;
+    const below = offsetTop + height - bottom;
+    const above = below < this.element.offsetHeight && below < top - offsetTop;
     const covering = document.elementFromPoint(left + width / 2, (top + bottom) / 2);
+    // A narrow box, in a table for instance, has wider suggestions.
+    const room = document.documentElement.clientWidth;
+    const wide = Math.max(width, Math.min(280, room));
     Object.assign(this.element.style, {
-      left: `${left}px`,
-      width: `${width}px`,
+      left: `${Math.min(left, room - wide)}px`,
+      width: `${wide}px`,
       top: above ? 'auto' : `${bottom}px`,
       bottom: above ? `${document.documentElement.clientHeight - top}px` : 'auto',
       visibility: covering === this.box ? 'visible' : 'hidden',

@@ -125,8 +125,10 @@ export class NumberIncrementerBox extends InputField<HTMLInputElement, Increment
     const { control } = this;
     control.classList.add('numberInput');
     if (settings.readOnly) return;
-    const button = (text: string, name: string, step: number) =>
-      h('button', { type: 'button', class: name, 'aria-label': name, onclick: () => this.move(step) }, text);
+    const button = (text: string, name: string, step: number) => {
+      const label = `${name} ${settings.label ?? ''}`;
+      return h('button', { type: 'button', class: name, 'aria-label': label, onclick: () => this.move(step) }, text);
+    };
     control.before(button('-', 'less', -stepOf(settings)));
     control.after(button('+', 'more', stepOf(settings)));
   }

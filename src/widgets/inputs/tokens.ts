@@ -56,9 +56,13 @@ export class Tokens {
     token.addEventListener('click', () => token.classList.toggle('token-input-selected-token'));
     if (this.settings.readOnly) return token;
     const remove = () => {
-      this.texts = this.texts.filter((other) => other !== text);
+      const at = this.texts.indexOf(text);
+      this.texts.splice(at, 1);
       this.draw();
       this.settings.removed();
+      // Keys go on where they were.
+      const buttons = this.list.querySelectorAll('button');
+      (buttons[at] ?? buttons[at - 1])?.focus();
     };
     token.append(h('button', { type: 'button', 'aria-label': `Remove ${label}`, onclick: remove }, '×'));
     return token;

@@ -1,9 +1,8 @@
 import { buildQueryString, checkNull, messageOf, plainAlert } from '../../base/index.ts';
 import { readWeighingData, readWeighingSettings, type WeighingSettings } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { getHostUrl } from '../../net/index.ts';
 import './inputs.css';
-import { askServer } from './server.ts';
+import { addressOf, askServer } from './server.ts';
 
 const pauseBetweenReadings = 1000;
 
@@ -13,6 +12,7 @@ export class WeighingScale extends Widget {
   data: ReadonlyMap<string, string> = new Map();
   private readonly weight = h('output');
   private reading = new AbortController();
+  private isWaiting = false;
 
   constructor() {
     super(h('div', { class: 'scanWeighing' }));
@@ -21,8 +21,15 @@ export class WeighingScale extends Widget {
 
   clear(): void {
     this.reading.abort();
+    this.isWaiting = false;
     this.data = new Map();
+    this.weight.value = '';
     this.element.replaceChildren();
+  }
+
+  /** Whoever scans on while the machine has nothing to tell wants another one. */
+  stopWaiting(): void {
+    if (this.isWaiting) this.clear();
   }
 
   /** Reads the machine of that code. True when the form may go on: with a weight, or without a machine. */
@@ -47,17 +54,17 @@ export class WeighingScale extends Widget {
   private async fetchWeighingData(settings: WeighingSettings, code: string, signal: AbortSignal): Promise<boolean> {
     const { dataUrl, separator } = settings;
     const query = buildQueryString(Object.entries({ MC_CODE: code, RESPONSE_SEP: separator }));
-    const host = dataUrl.startsWith('/') ? getHostUrl() : '';
-    const address = `${host}${dataUrl}${dataUrl.includes('?') ? '&' : '?'}${query}`;
+    const address = `${addressOf(dataUrl)}${dataUrl.includes('?') ? '&' : '?'}${query}`;
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
     for (;;) {
       // The machine is no part of the suite: it gets no session.
       const answer = await fetch(address, { method: 'POST', credentials: 'omit', headers, signal });
-      const text = await answer.text();
+      const text = (await answer.text()).trim();
       if (answer.status !== 200 || text.includes('TELNET_MESSAGE')) {
         plainAlert(answer.status === 200 ? text.replaceAll('_', '') : 'Server is down!');
         return false;
       }
+      this.isWaiting = text === '';
       if (text) {
         this.data = readWeighingData(text, separator);
         this.weight.value = [...this.data.values()][0] ?? '';

@@ -83,6 +83,10 @@ export const deviceServices: StandInServices = {
     availability: () => String(trial('fingerprint') !== null),
     authenticate: () => trial('fingerprint'),
   },
+  Diagnostic: {
+    requestRuntimePermissions: (permissions: string[]) =>
+      Object.fromEntries(permissions.map((permission) => [permission, 'NOT_REQUESTED'])),
+  },
   CacheClear: { task: () => 'Cache is cleared.' },
   ExitApp: { openView: () => '' },
   NativeSession: { sessionEnded: () => undefined },

@@ -1,14 +1,18 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import type { StandInServices } from './index.ts';
 
-interface FileSchema extends DBSchema {
+interface DeviceSchema extends DBSchema {
   files: { key: string; value: ArrayBuffer };
+  values: { key: string; value: string };
 }
 
-let opened: Promise<IDBPDatabase<FileSchema>> | undefined;
-const files = () =>
-  (opened ??= openDB<FileSchema>('DeviceFiles', 1, {
-    upgrade: (database) => void database.createObjectStore('files'),
+let opened: Promise<IDBPDatabase<DeviceSchema>> | undefined;
+const device = () =>
+  (opened ??= openDB<DeviceSchema>('DeviceFiles', 2, {
+    upgrade(database, version) {
+      if (version === 0) database.createObjectStore('files');
+      database.createObjectStore('values');
+    },
   }));
 
 const below = (folder: string) => {
@@ -16,13 +20,29 @@ const below = (folder: string) => {
   return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 };
 
-/** The app's folder on the device. */
+/** What the app keeps on the device: files in its folder, and values by key. */
 export const fileServices: StandInServices = {
   DeviceFiles: {
-    read: async (path: string) => (await (await files()).get('files', path)) ?? null,
-    write: async (path: string, content: ArrayBuffer) => void (await (await files()).put('files', content, path)),
-    remove: async (path: string) => (await files()).delete('files', path),
-    removeFolder: async (path: string) => (await files()).delete('files', below(path)),
-    list: async (folder: string) => (await files()).getAllKeys('files', below(folder)),
+    folder: () => '',
+    read: async (path: string) => (await (await device()).get('files', path)) ?? null,
+    write: async (path: string, content: ArrayBuffer) => void (await (await device()).put('files', content, path)),
+    remove: async (path: string) => (await device()).delete('files', path),
+    removeFolder: async (path: string) => (await device()).delete('files', below(path)),
+    list: async (folder: string) => (await device()).getAllKeys('files', below(folder)),
+  },
+  SQLitePlugin: {
+    /** Here the values need no table, so there is no database to make one in. */
+    openDatabase: () => null,
+    insertItem: async (key: string, value: string) => void (await (await device()).put('values', value, key)),
+    deleteItem: async (key: string) => (await device()).delete('values', key),
+    async selectItem(key: string) {
+      const value = await (await device()).get('values', key);
+      return value === undefined ? [] : [{ keyl: key, value }];
+    },
+    async selectALL() {
+      const { store } = (await device()).transaction('values');
+      const [keys, values] = await Promise.all([store.getAllKeys(), store.getAll()]);
+      return keys.map((keyl, index) => ({ keyl, value: values[index] }));
+    },
   },
 };

@@ -1,11 +1,10 @@
 import { deviceServices } from './device.ts';
 import { fileServices } from './files.ts';
-import { sqliteServices } from './sqlite.ts';
 
 /** What a phone's services answer, by service and action. A rejection is the service's failure. */
 export type StandInServices = Record<string, Record<string, (...args: never[]) => unknown>>;
 
-const services: StandInServices = { ...deviceServices, ...fileServices, ...sqliteServices };
+const services: StandInServices = { ...deviceServices, ...fileServices };
 
 export async function answerInBrowser(service: string, action: string, args: unknown[]): Promise<unknown> {
   const answer = services[service]?.[action];

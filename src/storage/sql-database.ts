@@ -1,9 +1,8 @@
-import { openDB, type DBSchema } from 'idb';
+import { openDB, type DBSchema, type IDBPObjectStore } from 'idb';
 import type { Database } from 'sql.js';
 import engineFile from 'sql.js/dist/sql-wasm-browser.wasm?url';
-import type { StandInServices } from './index.ts';
 
-export type SqlValue = string | number | Uint8Array | null;
+type SqlValue = string | number | Uint8Array | null;
 export type SqlRow = Record<string, SqlValue>;
 
 export interface SqlResult {
@@ -11,7 +10,7 @@ export interface SqlResult {
   rowsAffected: number;
 }
 
-export interface SqlTransaction {
+interface SqlTransaction {
   executeSql(
     sql: string,
     values?: SqlValue[],
@@ -39,13 +38,26 @@ function once<T>(load: () => Promise<T>): () => Promise<T> {
     }));
 }
 
+interface PageValue {
+  KEY: SqlValue;
+  DATA: SqlValue;
+}
+
 interface FileSchema extends DBSchema {
   files: { key: string; value: Uint8Array };
+  /** Rows of the table VELTOSTORAGE, by their row ids. */
+  values: { key: number; value: PageValue; indexes: { KEY: string } };
 }
 
 const openFiles = once(() =>
-  openDB<FileSchema>('SqlDatabases', 1, { upgrade: (database) => void database.createObjectStore('files') }),
+  openDB<FileSchema>('SqlDatabases', 2, {
+    upgrade(database, version) {
+      if (version === 0) database.createObjectStore('files');
+      database.createObjectStore('values', { autoIncrement: true }).createIndex('KEY', 'KEY');
+    },
+  }),
 );
+const fileName = 'veltostorage';
 const loadEngine = once(async () => (await import('sql.js')).default({ locateFile: () => engineFile }));
 
 function execute(database: Database, sql: string, values: SqlValue[]): SqlResult {
@@ -75,41 +87,70 @@ function transactionOn(database: Database): SqlTransaction {
   return transaction;
 }
 
+/** The key/value rows lie beside the database's file: reading and writing them needs no engine. */
+export const openValues = async <Mode extends 'readonly' | 'readwrite'>(mode: Mode) =>
+  (await openFiles()).transaction('values', mode);
+
+type ValueStore = IDBPObjectStore<FileSchema, ('files' | 'values')[], 'values', IDBTransactionMode>;
+
+/** For the time of a transaction the rows stand in their table, where SQL texts look for them. */
+async function lendValues(database: Database, store: ValueStore): Promise<Map<number, PageValue>> {
+  const [ids, rows] = await Promise.all([store.getAllKeys(), store.getAll()]);
+  database.run('CREATE TABLE VELTOSTORAGE( KEY, DATA )');
+  const insert = database.prepare('INSERT INTO VELTOSTORAGE( rowid, KEY, DATA ) VALUES (?, ?, ?)');
+  rows.forEach(({ KEY, DATA }, at) => insert.run([ids[at]!, KEY, DATA]));
+  insert.free();
+  return new Map(ids.map((id, at) => [id, rows[at]!]));
+}
+
+function takeValuesBack(database: Database, store: ValueStore, lent: Map<number, PageValue>): Promise<unknown>[] {
+  const changes: Promise<unknown>[] = [];
+  for (const { id, KEY, DATA } of rowsOf(execute(database, 'SELECT rowid AS id, KEY, DATA FROM VELTOSTORAGE', []))) {
+    const old = lent.get(id as number);
+    lent.delete(id as number);
+    if (old?.KEY !== KEY || old?.DATA !== DATA) changes.push(store.put!({ KEY: KEY!, DATA: DATA! }, id as number));
+  }
+  for (const id of lent.keys()) changes.push(store.delete!(id));
+  database.run('DROP TABLE VELTOSTORAGE');
+  return changes;
+}
+
 /**
  * Each transaction reads the database's file and writes it back within one transaction of the browser's own database.
  * So no two pages undo each other's changes, and one that fails leaves the file as it was.
  */
-async function runInFile(name: string, mode: IDBTransactionMode, run: (transaction: SqlTransaction) => void) {
+async function runInFile(mode: IDBTransactionMode, run: (transaction: SqlTransaction) => void) {
   const { Database } = await loadEngine();
-  const held = (await openFiles()).transaction('files', mode);
-  const database = new Database(await held.store.get(name));
+  const held = (await openFiles()).transaction(['files', 'values'], mode);
+  const [files, values] = [held.objectStore('files'), held.objectStore('values')];
+  const database = new Database(await files.get(fileName));
   try {
+    const lent = await lendValues(database, values);
     run(transactionOn(database));
     if (mode === 'readonly') return;
-    await Promise.all([held.store.put!(database.export(), name), held.commit(), held.done]);
+    const changes = takeValuesBack(database, values, lent);
+    await Promise.all([...changes, files.put!(database.export(), fileName), held.commit(), held.done]);
   } finally {
     database.close();
   }
 }
 
-/** An SQL database in the page; its engine loads at the first transaction. */
-export function openSqlDatabase(name: string): SqlDatabase {
+/** The SQL database of page scripts; its engine loads at the first transaction. */
+export function openSqlDatabase(): SqlDatabase {
   const start =
     (mode: IDBTransactionMode): Run =>
     (run, failure, done) =>
-      void runInFile(name, mode, run).then(done, failure);
+      void runInFile(mode, run).then(done, failure);
   return { transaction: start('readwrite'), readTransaction: start('readonly') };
 }
 
-type Statement = [sql: string, values?: SqlValue[]];
-
 /** Runs statements in one transaction. The last one's result comes when they are saved. */
-export function runSql(database: SqlDatabase, statements: Statement[], readOnly = false): Promise<SqlResult> {
+export function runSql(database: SqlDatabase, statements: string[], readOnly = false): Promise<SqlResult> {
   return new Promise((resolve, reject) => {
     let last: SqlResult;
     database[readOnly ? 'readTransaction' : 'transaction'](
       (transaction) => {
-        for (const [sql, values] of statements) transaction.executeSql(sql, values, (_, result) => (last = result));
+        for (const sql of statements) transaction.executeSql(sql, [], (_, result) => (last = result));
       },
       reject,
       () => resolve(last),
@@ -118,20 +159,3 @@ export function runSql(database: SqlDatabase, statements: Statement[], readOnly 
 }
 
 export const rowsOf = ({ rows }: SqlResult): SqlRow[] => Array.from({ length: rows.length }, (_, at) => rows.item(at));
-
-const select = async (condition = '', values: SqlValue[] = []) =>
-  rowsOf(
-    await runSql(
-      openSqlDatabase('SQLITEDB'),
-      [[`SELECT KEY AS keyl, VALUE AS value FROM SQLITESTORAGE ${condition}`, values]],
-      true,
-    ),
-  );
-
-export const sqliteServices: StandInServices = {
-  SQLitePlugin: {
-    openDatabase: (name: string) => openSqlDatabase(name),
-    selectItem: (key: string) => select('WHERE KEY = ?', [key]),
-    selectALL: () => select(),
-  },
-};
