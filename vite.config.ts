@@ -40,7 +40,11 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'es2022',
     assetsInlineLimit: 2048,
-    rolldownOptions: { input: [here('pages/index.html'), here('pages/browser.html')] },
+    rolldownOptions: {
+      input: [here('pages/index.html'), here('pages/browser.html')],
+      // The XSLT engine also runs on Node, and names Node's modules for it; a browser never reaches them.
+      onLog: (level, log, report) => void (/externalized .*libxslt-wasm/.test(log.message) || report(level, log)),
+    },
   },
   worker: { format: 'es' },
 });

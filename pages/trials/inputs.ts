@@ -115,6 +115,16 @@ const inputs: Record<string, InputField[]> = {
     (settings) => new LookupField({ ...settings, definition: definition({ dataModelName: 'item' }) }),
     'I2001',
   ),
+  'Lookup, several': states(
+    'Customers',
+    (settings) =>
+      new LookupField({
+        ...settings,
+        separator: ',',
+        definition: definition({ dataModelName: 'customer', multiOpt: '1' }),
+      }),
+    'C1001,C1004',
+  ),
   Tokens: states(
     'Colours',
     (settings) => new InputListWidget({ ...settings, suggestions: ['Red - R', 'Green - G', 'Blue - B'] }),

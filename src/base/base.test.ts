@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   DynamicHashMap,
   cdata,
@@ -42,10 +42,13 @@ test('rows that match nothing give an empty list', () => {
 });
 
 test('age of a row', () => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 5, 12), toFake: ['Date'] });
   const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000);
   const written = (date: Date) => formatDate(date, 'dd-MMM-yyyy HH:mm:ss');
   expect(getTimeSince(written(ago(30)))).toMatch(/^Yesterday \d\d:\d\d [AP]M$/);
   expect(getTimeSince(written(ago(72)))).toBe(formatDate(ago(72), 'dd-MMM-yyyy'));
-  expect(getTimeSince(written(ago(-48)))).toBe('');
+  expect(getTimeSince(written(ago(11)))).toBe('01:00 AM');
+  expect(getTimeSince(written(ago(-18)))).toBe('');
   expect(getTimeSince(null)).toBe('');
+  vi.useRealTimers();
 });

@@ -63,6 +63,9 @@ const logged: Field[] = [
   'dataModelName',
 ];
 
+/** One of them has another name where it is an element. */
+const elementName = (field: Field) => (field === 'multiOpt' ? 'MULTIPLE_OPT' : attributes[field]);
+
 export const PophelpMetadata = {
   /** What the element does not tell is the empty text. */
   read: (popup: Element): PophelpMetadata =>
@@ -75,13 +78,12 @@ export const PophelpMetadata = {
   /** The definition as a lookup's answer carries it. */
   toXml(definition: PophelpMetadata, fieldName: string): string {
     const element = (name: string, value: string) => `<${name}>${value}</${name}>`;
-    const name = (field: Field) => (field === 'multiOpt' ? 'MULTIPLE_OPT' : attributes[field]);
     const metadata = [
       element('FIELD_NAME', escapeXml(fieldName)),
       element('MOD_NAME', escapeXml(definition.modName)),
       // Readers of this text expect the bracket in front of the query.
       element('SQL_STR', cdata(`[${definition.sqlStr}`)),
-      ...written.map((field) => element(name(field), escapeXml(definition[field]))),
+      ...written.map((field) => element(elementName(field), escapeXml(definition[field]))),
       element('LAYOUT', cdata(definition.layout)),
     ];
     return `<?xml version='1.0' encoding='utf-8'?><DOCUMENTROOT>${element('METADATA', metadata.join(''))}</DOCUMENTROOT>`;
@@ -109,13 +111,15 @@ export interface PophelpAnswer {
   rows: PophelpRow[];
 }
 
-export const plainPophelpAnswer: Omit<PophelpAnswer, 'rows'> = {
-  title: '',
-  defaultCol: 1,
-  multiple: false,
-  thumbImageCol: '',
-  thumbAltCol: '',
-};
+/** What a definition says of the records. */
+const showing = (definition: Partial<PophelpMetadata>): Omit<PophelpAnswer, 'rows'> => ({
+  title: definition.msgTitle ?? '',
+  defaultCol: Math.max(1, parseInt(definition.defaultCol ?? '', 10) || 1),
+  multiple: parseInt(definition.multiOpt ?? '', 10) > 0,
+  thumbImageCol: definition.thumbImageCol ?? '',
+  thumbAltCol: definition.thumbAltCol ?? '',
+});
+export const plainPophelpAnswer = showing({});
 
 export function writePophelpAnswer(answer: Partial<PophelpAnswer>): string {
   const { title, defaultCol, multiple, thumbImageCol, thumbAltCol, rows = [] } = { ...plainPophelpAnswer, ...answer };
@@ -144,25 +148,29 @@ function modelRow({ id, value, ...columns }: Record<string, unknown>): PophelpRo
 }
 
 /**
- * A lookup's records: the server's XML, or the JSON of a data model (`{"DETAILS": [{…}]}` or a bare list).
- * Throws when the text is neither.
+ * A lookup's records: the server's XML, or the JSON of a data model (`{"DETAILS": [{…}]}` or a bare list). Where the
+ * text does not say how to show them, the definition does. Throws when the text is neither.
  */
-export function readPophelpAnswer(text: string): PophelpAnswer {
+export function readPophelpAnswer(text: string, definition: Partial<PophelpMetadata> = {}): PophelpAnswer {
   if (!/^\s*</.test(text)) {
     const data = JSON.parse(text) as { DETAILS?: unknown } | null;
     const details = Array.isArray(data) ? data : data?.DETAILS;
     if (!Array.isArray(details)) throw new Error('no DETAILS');
-    return { ...plainPophelpAnswer, rows: details.map((detail) => modelRow(detail as Record<string, unknown>)) };
+    return { ...showing(definition), rows: details.map((detail) => modelRow(detail as Record<string, unknown>)) };
   }
   const root = parseXml(text).documentElement;
+  if (root.tagName !== 'DOCUMENTROOT') throw new Error('no records');
   const metadata = childrenNamed([root], 'METADATA')[0];
-  const told = (name: string) => checkNull(metadata?.getElementsByTagName(name)[0]?.textContent);
+  const told = (field: Field) =>
+    checkNull(metadata?.getElementsByTagName(elementName(field))[0]?.textContent) || definition[field];
   return {
-    title: told('MSG_TITLE'),
-    defaultCol: Math.max(1, parseInt(told('DEFAULT_COL'), 10) || 1),
-    multiple: parseInt(told('MULTIPLE_OPT'), 10) > 0,
-    thumbImageCol: told('THUMB_IMAGE_COL'),
-    thumbAltCol: told('THUMB_ALT_COL'),
+    ...showing({
+      msgTitle: told('msgTitle'),
+      defaultCol: told('defaultCol'),
+      multiOpt: told('multiOpt'),
+      thumbImageCol: told('thumbImageCol'),
+      thumbAltCol: told('thumbAltCol'),
+    }),
     rows: childrenNamed(childrenNamed(childrenNamed([root], 'GROUP0'), 'HEADER0'), 'DETAIL').map((detail) =>
       Object.fromEntries([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
     ),

@@ -55,7 +55,7 @@ const alerts = () => vi.mocked(window.alert).mock.calls.map(([message]) => messa
 test.each([
   ['a path of an https address goes', 'https://h:8443/x', 'https://h:8443'],
   ['cut from an http address, what is left is https', 'http://h:8080/x/y', 'https://h:8080'],
-  ['an http address without a path stays', 'http://h:8080', 'http://h:8080'],
+  ['an http address without a path stays', 'http://h:8080/', 'http://h:8080'],
   ['nothing is known yet', '', ''],
 ])('%s', (_, entered, expected) => {
   VeltoConstants.hostUrl = entered;
@@ -199,15 +199,18 @@ test("an address that is none is the caller's error, not a lost network", async 
 describe('errors in an answer', () => {
   const wrong = { type: 'x', message: 'No stock', description: 'Item A1' };
 
-  test('are shown, and the caller is told', async () => {
-    suite.try('errors');
-    expect(await endingOf(request())).toBe('errors');
+  test('are shown once, and every caller is told', async () => {
+    let close = (_answer: boolean) => {};
+    confirm.mockReturnValue(new Promise((resolve) => (close = resolve)));
+    suite.try('errors', { times: 2 });
+    expect(await Promise.all([endingOf(request()), endingOf(request())])).toEqual(['errors', 'errors']);
     expect(dialogs()).toEqual(['Message : The server refused this.\nDescription: Set by a trial.']);
+    close(true);
   });
 
   test.each([
     ['only those for the user', errorAnswer(wrong, { type: 'W' }), 1, []],
-    ['those of several lists', `<Root>${writeErrors([wrong])}<a/>${writeErrors([wrong])}</Root>`, 2, []],
+    ['those of several lists', `<Root>${writeErrors([wrong])}<a/>${writeErrors([{}])}</Root>`, 2, []],
     ['none without a list', '<error id="1"/>', 0, []],
     ['an unreadable one as it is', '<Errors><error id="1"/></Errors>', 0, [expect.stringContaining('<error id="1"/>')]],
   ])('%s', (_, text, shown, told) => {

@@ -56,6 +56,29 @@ test('a script that is missing is replaced by the empty one of its folder, once'
   expect(scripts()).toEqual(['/objects/orders.js', '/objects/noScript.js']);
 });
 
+test('an Android page keeps its height under the keyboard, and takes the new one when the phone is turned', () => {
+  const meta = document.createElement('meta');
+  meta.name = 'viewport';
+  document.head.prepend(meta);
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(phone);
+  const [width, height] = [vi.spyOn(window, 'innerWidth', 'get'), vi.spyOn(window, 'innerHeight', 'get')];
+  const resize = (newWidth: number, newHeight: number) => {
+    width.mockReturnValue(newWidth);
+    height.mockReturnValue(newHeight);
+    window.dispatchEvent(new Event('resize'));
+    return /height=(\d+)/.exec(meta.content)?.[1];
+  };
+  resize(390, 844);
+  pageFunctions.setViewportHeightForAndroid();
+  expect([resize(390, 500), resize(844, 390), resize(390, 500), resize(390, 844)]).toEqual([
+    '844',
+    '390',
+    '500',
+    '844',
+  ]);
+  meta.remove();
+});
+
 test('a date is read day first', () => {
   expect(pageFunctions.formatDate('05-11-2021')).toBe(new Date(2021, 10, 5).getTime());
   expect(pageFunctions.formatDate('31/12/2020')).toBe(new Date(2020, 11, 31).getTime());

@@ -50,9 +50,9 @@ interface FileSchema extends DBSchema {
 }
 
 const openFiles = once(() =>
-  openDB<FileSchema>('SqlDatabases', 2, {
-    upgrade(database, version) {
-      if (version === 0) database.createObjectStore('files');
+  openDB<FileSchema>('PageDatabase', 1, {
+    upgrade(database) {
+      database.createObjectStore('files');
       database.createObjectStore('values', { autoIncrement: true }).createIndex('KEY', 'KEY');
     },
   }),

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { defineScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { defineScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { userMenu } from '../../objects/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoRIA } from './index.ts';
 
 type Entry = (...args: unknown[]) => Promise<void>;
@@ -12,7 +13,7 @@ const page = window as unknown as Record<string, Entry>;
 const state = VeltoGlobal.getInstance();
 const handOver = { USER: ' MAYA ', conApplNm: 'SFA', hostUrl: 'https://suite.example' };
 
-const opened = vi.fn((..._args: unknown[]) => ({ screenKey: '', enter() {}, close() {} }));
+const opened = vi.fn<(...args: unknown[]) => AppScreen>();
 for (const name of ['object', 'feed', 'editor', 'report', 'dashboard', 'redirect'])
   defineScreen(
     name,
@@ -32,7 +33,7 @@ function start(mode: Node | string, attribute = '', json = ''): void {
 let suite: TestSuite;
 beforeEach(() => {
   suite = startSuite();
-  opened.mockClear();
+  opened.mockReset().mockReturnValue({ screenKey: '', enter() {}, close() {} });
   userMenu.entries = [];
   vi.spyOn(console, 'log').mockImplementation(() => {});
 });
@@ -96,6 +97,22 @@ test('a compact editor that adds knows no record', async () => {
   expect([state.compactStart, state.isHostedMode()]).toEqual([true, true]);
 });
 
+test('where the last screen closes the shell takes over', async () => {
+  const exec = vi.spyOn(nativeShell, 'exec').mockResolvedValue('');
+  const leaves = () => exec.mock.calls.filter(([service]) => service === 'ExitApp').length;
+  const panel = () => new WallToWallPanel('Order', state.currentScreen);
+  state.setHostedMode(false);
+  opened.mockImplementation(panel);
+  await page.drawObjectHomePage!('', 'orders', 'Orders', 'T', '');
+  await page.drawCompactEditor!('', 'orders', 'Orders', 'W', '', '', 'A');
+  state.currentScreen!.close();
+  await Promise.resolve();
+  expect([leaves(), state.isHostedMode(), state.compactStart]).toEqual([0, false, false]);
+  state.currentScreen!.close();
+  await Promise.resolve();
+  expect(leaves()).toBe(1);
+});
+
 test('what does not open is told', async () => {
   await page.drawEditors!('', 'orders', 'Orders', 'c', '');
   await page.redirectDashboard!('first');
@@ -109,10 +126,11 @@ test('what does not open is told', async () => {
 test('a notification waits for the sign-in', async () => {
   state.setSignedIn(false);
   userMenu.entries = [MenuEntry.of({ objName: 'orders', objType: 'W' })];
-  await page.redirectApplicationGWT!('{"OBJ_NAME":"orders","PK_VALUES":"SO1"}');
+  await page.redirectApplicationGWT!('{"OBJ_NAME":"orders","PK_VALUES":"SO1","KIND":"1"}');
   expect(opened).not.toHaveBeenCalled();
   state.setSignedIn(true);
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('editor', expect.anything(), { keyValues: 'SO1' }));
+  const viewed = expect.objectContaining({ objType: 'W', editMode: 'V' });
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('editor', viewed, { keyValues: 'SO1' }));
   expect(state.openedFromNotification).toBe(false);
 });
 

@@ -9,6 +9,7 @@ import {
 } from '../../base/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
+import { bringsKeyboard } from './focus.ts';
 
 export interface DateSettings extends FieldSettings {
   /** Pattern of the field's text; the server's display format unless told. */
@@ -41,8 +42,8 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     control.placeholder = ' ';
     control.autocomplete = 'off';
     if (settings.readOnly) return;
-    // On a phone the field itself opens the picker, so the keyboard stays away; a paste still arrives.
-    if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE')) {
+    // On a phone the field itself opens the picker, and the keyboard stays away; a paste still arrives.
+    if (bringsKeyboard()) {
       control.inputMode = 'none';
       control.addEventListener('click', this);
     }

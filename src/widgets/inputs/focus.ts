@@ -2,6 +2,9 @@ import { VeltoGlobal } from '../../base/index.ts';
 import { partId, textBoxFocus, type FramePart } from '../frame/index.ts';
 import { InputField } from './field.ts';
 
+/** Where fingers do the work, a text box with the focus brings up a keyboard, which hides half of the page. */
+export const bringsKeyboard = (): boolean => matchMedia('(pointer: coarse)').matches;
+
 /** Gives a field the focus once the current event is over. False when it cannot take it. */
 export function scheduleFocus(widget: unknown): boolean {
   if (!(widget instanceof InputField) || widget.control.matches(':disabled') || !widget.control.checkVisibility())

@@ -1,6 +1,7 @@
 import { cdata, checkNull, VeltoGlobal } from '../../base/index.ts';
 import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
+import { bringsKeyboard } from './focus.ts';
 import { getDisplayLabelForPophelp, matchingRows, valueOfRow } from './lookups.ts';
 import { addressOf } from './server.ts';
 import { VirtualList } from './virtual-list.ts';
@@ -99,12 +100,12 @@ export class LookupList extends Widget {
     this.all.addEventListener('change', () => this.selectAll(this.all.checked));
   }
 
-  /** Once the list stands in the page. Where fingers do the work, a keyboard would hide half of it. */
+  /** Once the list stands in the page. */
   open(): void {
     this.search('');
     const chosen = this.rows.findIndex((row) => this.selected.has(row));
     if (chosen > 0) this.list.scrollTo(chosen);
-    if (matchMedia('(pointer: fine)').matches) this.box.focus();
+    if (!bringsKeyboard()) this.box.focus();
   }
 
   /** There is room for more rows, or fewer. */
@@ -148,7 +149,7 @@ export class LookupList extends Widget {
       tabindex: -1,
       'aria-hidden': 'true',
     });
-    const texts = settings.table ? Object.values(row).map((text) => h('span', {}, text)) : drawRecord(row, answer);
+    const texts = settings.table ? Object.values(row).map((text) => h('span', { title: text }, text)) : drawRecord(row, answer);
     return h(
       'div',
       {

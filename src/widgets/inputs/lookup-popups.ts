@@ -20,7 +20,7 @@ export class MVeltoPopHelp extends EntryPopup {
     private readonly settings: PophelpSettings,
     table = false,
   ) {
-    super(settings.title || answer.title || 'Choose');
+    super(answer.title || settings.title || 'Choose');
     const list = new LookupList(answer, { value: settings.value, table, done: () => this.finish() });
     this.list = this.add(list);
   }

@@ -103,6 +103,17 @@ test('a lookup on the device asks the server for no search and passes its filter
   expect(suite.requests.filter(({ url }) => url.includes('AUTO_SEARCH'))).toEqual([]);
 });
 
+test('a list on the device lets several be chosen, by the column that the definition names', async () => {
+  const host = new FieldValues([['Detail1.1.cust_code', 'Cedar & Sons']]);
+  const several = definition({ dataModelName: 'customer', multiOpt: '1', defaultCol: '2' });
+  const { element } = show({ definition: several, separator: ',' }, host).field;
+  await userEvent.click(element.querySelector('button[aria-label^="List"]')!);
+  await vi.waitFor(() => expect(document.querySelectorAll('.lookupList .selectedBorder')).toHaveLength(1));
+  await userEvent.click(document.querySelector('.lookupList [role=option]')!);
+  await userEvent.click(document.querySelector('.doneButton')!);
+  expect(host.get('Detail1.1.cust_code')).toBe('Cedar & Sons,Albion Stores');
+});
+
 test('a kept list opens without the server, and takes in what is new there', async () => {
   const { element } = show({ list: (renewed) => getMVPopUpXmlString(customers, 'customers', renewed) }).field;
   const open = async () => {

@@ -162,7 +162,7 @@ export class PophelpSuggestOracle {
   async readModel(): Promise<PophelpAnswer | null> {
     const { dataModelName = '', filterExpr = '' } = this.definition ?? {};
     if (!dataModelName) return null;
-    this.model ??= readPophelpAnswer(await readDataModel(dataModelName));
+    this.model ??= readPophelpAnswer(await readDataModel(dataModelName), this.definition);
     if (!filterExpr) return this.model;
     return { ...this.model, rows: this.model.rows.filter(bindFilter(filterExpr, this.valueOfField)) };
   }
@@ -186,7 +186,7 @@ export class PophelpSuggestOracle {
     const { path, storageKey, sourceMode } = query;
     const kept = equalsIgnoreCase(checkNull(sourceMode), 'S') ? '' : checkNull(await VeltoStorage.getItem(storageKey));
     if (kept) {
-      const answer = readPophelpAnswer(kept);
+      const answer = readPophelpAnswer(kept, this.definition);
       return { ...answer, rows: matchingRows(answer.rows, typed) };
     }
     // Whoever types on has changed the question by then.
@@ -194,7 +194,7 @@ export class PophelpSuggestOracle {
     signal.throwIfAborted();
     const given = await plainRequest('GET', getHostUrl() + path, { signal });
     if (given.status !== 200 || !checkResponse(given)) throw new Error(`No lookup: status ${given.status}`);
-    const answer = readPophelpAnswer(given.text);
+    const answer = readPophelpAnswer(given.text, this.definition);
     await keep(storageKey, given.text);
     return answer;
   }

@@ -8,9 +8,9 @@ interface DeviceSchema extends DBSchema {
 
 let opened: Promise<IDBPDatabase<DeviceSchema>> | undefined;
 const device = () =>
-  (opened ??= openDB<DeviceSchema>('DeviceFiles', 2, {
-    upgrade(database, version) {
-      if (version === 0) database.createObjectStore('files');
+  (opened ??= openDB<DeviceSchema>('Device', 1, {
+    upgrade(database) {
+      database.createObjectStore('files');
       database.createObjectStore('values');
     },
   }));
