@@ -165,8 +165,14 @@ function scanning(): HTMLElement {
 
 function toggles(): HTMLElement {
   const rows = new Map([['comment', 'Yes'], ['share', 'No']]); // prettier-ignore
-  const row = (text: string, key: string) => yesNoRow({ editing: true, values: rows }, text, key, h('div'));
-  return h('div', {}, row('Members may comment', 'comment'), row('Members may share', 'share'));
+  const row = (text: string, key: string, editing = true) => yesNoRow({ editing, values: rows }, text, key, h('div'));
+  return h(
+    'div',
+    {},
+    row('Members may comment', 'comment'),
+    row('Members may share', 'share'),
+    row('In a new group', 'new', false),
+  );
 }
 
 /** Each kind of input in the cells of a table. */

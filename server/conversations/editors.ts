@@ -276,8 +276,8 @@ export const conversations: Conversation[] = [
       if (!chosen.length || now.editor.mode === 'V') return 'false';
       const { formNo } = chosen[0]!;
       const first = nextDomId(now.work, formNo);
-      takeIn(now, chosen.map((row, index) => ({ ...row, domId: first + index }))); // prettier-ignore
-      return tell(now, [formNo]);
+      const added = chosen.map((row, index) => ({ ...row, domId: first + index }));
+      return tellChanges({ ...now, formNo }, () => takeIn(now, added));
     }),
   },
 ];

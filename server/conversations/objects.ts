@@ -112,12 +112,15 @@ interface SummaryHand {
   eachRow(formNo: number, content: (row?: TransactionRow) => string): string;
 }
 
-const textOf = ({ options }: Column, value = '') => escapeXml(options?.[value] ?? value);
+const shownOptions = ({ options, edit }: Column): Record<string, string> =>
+  options ?? (edit === 'checkbox' ? { true: 'Yes', false: 'No' } : {});
+const textOf = (column: Column, value = '') => escapeXml(shownOptions(column)[value] ?? value);
 
 const xslHand: SummaryHand = {
-  value({ name, options = {} }) {
+  value(column) {
+    const { name } = column;
     const plain = `<xsl:value-of select="${name}"/>`;
-    const texts = Object.entries(options).map(([code, text]) =>
+    const texts = Object.entries(shownOptions(column)).map(([code, text]) =>
       xmlElement('xsl:when', { test: `${name}='${code}'` }, { xml: escapeXml(text) }),
     );
     return texts.length ? `<xsl:choose>${texts.join('')}<xsl:otherwise>${plain}</xsl:otherwise></xsl:choose>` : plain;

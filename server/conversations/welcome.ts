@@ -38,6 +38,8 @@ export const conversations: Conversation[] = [
     open: true,
     answer: ({ path }) => initials(nameOf(path, /\.png$/), true),
   },
+  // The company has no picture of its own.
+  { path: 'images/ClientLogo.png', open: true, answer: () => ({ status: 404 }) },
   {
     path: 'images/',
     open: true,

@@ -57,7 +57,7 @@ export const noSummary = '<Root></Root>';
  *
  * `WebQXTRequestHandlerServlet` serves an open editor: `ACTION=USER_ACTION` with `SERVICE_HANDLER`, `METHOD_NAME` and
  * `CHG_STR` answers rows to choose from; `USER_ACTION_SET_DATA` with the chosen ones in `CHG_STR` answers the current
- * form with them taken in, or "false" when nothing changed.
+ * form with them taken in, and others that changed with it, or "false" when nothing changed.
  */
 export interface StatusChange {
   column: string;

@@ -1,9 +1,11 @@
 import { defineScreen, VeltoGlobal } from '../base/index.ts';
-import { takeUp } from './core/laid-aside.ts';
+import { claimLaidAside, takeUp } from './core/laid-aside.ts';
 
 export function contribute(): void {
   defineScreen('editor', () => import('./core/index.ts').then(({ openEditor }) => openEditor));
-  VeltoGlobal.getInstance().events.on('started', () => {
+  const { events } = VeltoGlobal.getInstance();
+  events.on('signedIn', (signedIn) => signedIn && claimLaidAside());
+  events.on('started', () => {
     const left = takeUp();
     if (left.length) void import('./core/index.ts').then(({ goOnWith }) => left.forEach(goOnWith));
   });

@@ -1,3 +1,5 @@
+type EventMap = GlobalEventHandlersEventMap & WindowEventHandlersEventMap;
+
 /** Owns one element and whatever it registered for it. */
 export class Widget<E extends HTMLElement = HTMLElement> {
   private endings: (() => void)[] = [];
@@ -12,10 +14,10 @@ export class Widget<E extends HTMLElement = HTMLElement> {
   }
 
   /** Listens on any target until the widget is disposed. */
-  listen<Name extends keyof GlobalEventHandlersEventMap>(
+  listen<Name extends keyof EventMap>(
     target: EventTarget,
     name: Name,
-    listener: (event: GlobalEventHandlersEventMap[Name]) => void,
+    listener: (event: EventMap[Name]) => void,
     options?: AddEventListenerOptions,
   ): void {
     target.addEventListener(name, listener as EventListener, options);

@@ -20,6 +20,30 @@ export function beginSession(): void {
   state.loginReopened = false;
 }
 
+let waiting: (() => Promise<boolean>) | null = null;
+
+/**
+ * The server does not know the user yet who is about to come in: his requests wait until `open` has made him known there.
+ * Where that gives false he has to sign in again.
+ */
+export function waitForSession(open: () => Promise<boolean>): void {
+  let opening: Promise<boolean> | undefined;
+  const wait = async () => {
+    opening ??= open().finally(() => (opening = undefined));
+    const isOpen = await opening;
+    end();
+    return isOpen;
+  };
+  const end = () => {
+    if (waiting === wait) waiting = null;
+    stopListening();
+  };
+  const stopListening = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn || end());
+  waiting = wait;
+}
+
+export const hasSession = async (): Promise<boolean> => !waiting || waiting();
+
 /** Leads to the sign-in that the page was started with. */
 export function redirectToLoginPage(): void {
   const state = VeltoGlobal.getInstance();

@@ -10,10 +10,11 @@ import {
   writeLog,
 } from '../base/index.ts';
 import { isPoor, nativeShell } from '../bridges/index.ts';
+import { sessionCodes } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 import { appendDeviceParams } from './address.ts';
-import { currentSession, refusalOf, type Answer, type TakeError } from './answers.ts';
+import { currentSession, hasSession, refusalOf, type Answer, type TakeError } from './answers.ts';
 import { findPosition, goesOnWithoutPosition, isPositionWanted } from './position.ts';
 
 export type Method = 'GET' | 'POST';
@@ -98,6 +99,8 @@ export class VeltoRequestBuilder {
   /** Shows the busy indicator while the request runs. */
   showLoading = true;
   takeError?: TakeError;
+  /** Ends the request like a lost network. */
+  signal?: AbortSignal;
   private busy = false;
 
   constructor(
@@ -169,7 +172,11 @@ export class VeltoRequestBuilder {
     // An address that is none fails here, not as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
     const body = this.method === 'POST' ? (envelope.get('REQUEST_DATA') ?? '') : undefined;
-    const answer = await plainRequest(this.method, href, { body }).catch((error) => {
+    const ask = async () =>
+      (await hasSession())
+        ? plainRequest(this.method, href, { body, signal: this.signal })
+        : { status: 200, text: sessionCodes[0] };
+    const answer = await ask().catch((error) => {
       writeLog(`No answer from the server: ${messageOf(error)}`);
       return null;
     });

@@ -6,6 +6,7 @@ export * from './metadata.ts';
 export * from './news.ts';
 export * from './obj-details.ts';
 export * from './service-handlers.ts';
+export * from './status.ts';
 export * from './transform-xml.ts';
 export * from './user-menu.ts';
 export { compileAngles, compileBraces, type OptionsOf, type TitleWriter } from './titles.ts';

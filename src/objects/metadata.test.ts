@@ -57,6 +57,18 @@ test('a refused answer is not kept, and another application asks for itself', as
   expect(asked('OBJ_DETAILS')).toBe(4);
 });
 
+test('rights are those of the session, and the last ones known without a network', async () => {
+  const maySell = async () => {
+    VeltoGlobal.getInstance().setSignedIn(true);
+    return (await loadObjDetails('sales_order'))?.may('A');
+  };
+  expect(await maySell()).toBe(true);
+  suite.company.objects.find(({ name }) => name === 'sales_order')!.rights = { MAYA: 'V' };
+  expect(await maySell()).toBe(false);
+  suite.network = false;
+  expect(await maySell()).toBe(false);
+});
+
 test('a layout that breaks off is asked for again as long as the user wants', async () => {
   const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValueOnce(true);
   suite.try('status500', { match: 'ACTION=OBJ_METADATA' });

@@ -14,6 +14,7 @@ import {
 import { layoutEnd, readItemChangeFields, readMenuInfo, readPophelpInfo } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { getHostUrl, RequestStopped, VeltoRequestBuilder } from '../net/index.ts';
+import { isOffline } from '../offline/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
@@ -50,11 +51,42 @@ export interface Question {
   isUsable?: (text: string) => boolean;
   /** Shown while the server is asked; null when nobody waits for the answer. */
   info?: string | null;
+  /** The answer says what the user may do. */
+  tellsRights?: boolean;
+  signal?: AbortSignal;
 }
 
-/** The cached answer, or else the server's. Null when it has none to give. */
+let answered: Set<string> | undefined;
+/** Keys of what the server has answered in this session. */
+function answeredNow(): Set<string> {
+  if (!answered) VeltoGlobal.getInstance().events.on('signedIn', () => (answered = new Set()));
+  return (answered ??= new Set());
+}
+
+/** So long the server has to take back what it told an earlier session. */
+const patience = 3000;
+
+async function renew(question: Question, copy: string): Promise<string | null> {
+  try {
+    return await askServer({ ...question, info: null, signal: AbortSignal.timeout(patience) });
+  } catch (error) {
+    if (error instanceof RequestStopped && error.reason === 'network') return copy;
+    throw error;
+  }
+}
+
+/**
+ * The cached answer, or else the server's. Null when it has none to give. The copy of an earlier session serves once
+ * more while a new one is fetched; where it tells of rights, only when the server cannot be reached.
+ */
 export async function askCached(question: Question): Promise<string | null> {
-  return (await findCached(question)) || askServer(question);
+  const copy = await findCached(question);
+  if (!copy) return askServer(question);
+  if (isOffline() || answeredNow().has(cacheKey(question.name))) return copy;
+  const renewed = renew(question, copy);
+  if (question.tellsRights) return renewed;
+  renewed.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
+  return copy;
 }
 
 /** The empty text when nothing is cached. */
@@ -63,10 +95,12 @@ export const findCached = async ({ name }: Pick<Question, 'name'>): Promise<stri
 
 /** The server's answer, past the cache. Null when it has none to give; only a good answer is kept. */
 export async function askServer(question: Question): Promise<string | null> {
-  const { servlet, parameters, name, isUsable = Boolean, info = 'Loading' } = question;
+  const { servlet, parameters, name, isUsable = Boolean, info = 'Loading', signal } = question;
   const key = cacheKey(name);
+  const session = answeredNow();
   const query = buildQueryString(Object.entries({ ...parameters, dummyInt: dummyInt() }));
   const request = new VeltoRequestBuilder('GET', `${getHostUrl()}/tarvex/${servlet}?${query}`);
+  request.signal = signal;
   const envelope = DynamicHashMap.of({ LOCAL_STORAGE_KEY: key, FORM_NO: '1' });
   if (info === null) {
     request.showLoading = false;
@@ -74,7 +108,11 @@ export async function askServer(question: Question): Promise<string | null> {
   } else VeltoGlobal.getInstance().setLoadingInfo(info);
   const { status, text } = await request.sendMapRequest(envelope);
   if (status !== 200 || !checkNull(text) || text.trim() === 'false' || !isUsable(text)) return null;
-  if (name) await VeltoStorage.setItem(key, text);
+  // The storage of another user is none of this answer's.
+  if (name && session === answeredNow()) {
+    await VeltoStorage.setItem(key, text);
+    session.add(key);
+  }
   return text;
 }
 
@@ -89,7 +127,7 @@ function tell(words: string, error: unknown, end = ''): void {
 export async function loadObjDetails(objName: string, objType = ''): Promise<ObjDetails | null> {
   const parameters = { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1', ...(objType && { OBJ_TYPE: objType }) };
   const name = `ACTION_LINK_XML_${VeltoConstants.userId}_${objName}`;
-  const text = await askCached({ servlet: requestServlet, parameters, name });
+  const text = await askCached({ servlet: requestServlet, parameters, name, tellsRights: true });
   if (text === null) return null;
   const details = ObjDetails.of(objName);
   details.setDetails(text);
@@ -234,7 +272,7 @@ export async function createNewWizardObjDetails(
   const name = `${objName}_OBJ_FORMS_DET_N_BUTTON_INFO_${VeltoConstants.userId}`;
   try {
     const [text, ...others] = await Promise.all([
-      askCached({ servlet: wizardServlet, parameters, name }),
+      askCached({ servlet: wizardServlet, parameters, name, tellsRights: true }),
       populatePopHelpFieldsList(owner),
       populateItemChangeFields(objName),
     ]);

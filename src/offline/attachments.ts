@@ -30,22 +30,28 @@ export function addCachingKeyToLocalStorage(cachingId: string | null, objName: s
   if (id) rawStore.updateList(attachmentsKey(dataKeyOf(objName)), (ids) => [...new Set([...ids, id])]);
 }
 
-const waits: string[] = [];
+const waits: { text: string; leave?: () => void }[] = [];
 
 function showWait(): void {
   const loading = VeltoLoadingPanel.getInstance('M');
-  loading.showLoading(waits.length > 0);
-  if (waits.length) loading.setMessage(waits.at(-1)!);
+  const wait = waits.at(-1);
+  loading.showLoading(wait !== undefined);
+  loading.clearExtras();
+  if (!wait) return;
+  loading.setMessage(wait.text);
+  if (wait.leave)
+    loading.addExtra(h('button', { type: 'button', class: 'loadingOpt', onclick: wait.leave }, 'Sync Later'));
 }
 
-/** Shows what the user waits for, and then again what he waited for before. */
-export async function whileSyncing<T>(text: string, work: () => Promise<T>): Promise<T> {
-  waits.push(text);
+/** Shows what the user waits for, and then again what he waited for before. `leave` lets him go on without it. */
+export async function whileSyncing<T>(text: string, work: () => Promise<T>, leave?: () => void): Promise<T> {
+  const wait = { text, leave };
+  waits.push(wait);
   showWait();
   try {
     return await work();
   } finally {
-    waits.pop();
+    waits.splice(waits.indexOf(wait), 1);
     showWait();
   }
 }
@@ -73,13 +79,7 @@ export async function syncAttachment(
     return true;
   });
   if (hideProgress) return sent;
-  const loading = VeltoLoadingPanel.getInstance('M');
-  const later = new Promise<boolean>((resolve) => {
-    if (offerLater) loading.addExtra(h('button', { class: 'loadingOpt', onclick: () => resolve(false) }, 'Sync Later'));
-  });
-  try {
-    return await whileSyncing('Synchronising attachments', () => Promise.race([sent, later]));
-  } finally {
-    loading.clearExtras();
-  }
+  let leave = () => {};
+  const later = new Promise<boolean>((resolve) => (leave = () => resolve(false)));
+  return whileSyncing('Synchronising attachments', () => Promise.race([sent, later]), offerLater ? leave : undefined);
 }

@@ -1,6 +1,7 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import { getRandomNumber, isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
-import { rawStore } from '../storage/index.ts';
+import { getHostUrl } from '../net/index.ts';
+import { NotSaved, rawStore } from '../storage/index.ts';
 import { offlineNews } from './news.ts';
 import type { FormTexts } from './state.ts';
 
@@ -8,8 +9,9 @@ import type { FormTexts } from './state.ts';
 export interface KeptTransaction {
   /** Place in the order of sending. */
   place: number;
-  /** Who saved it, in capital letters: nobody else sends or sees it. */
+  /** Who saved it, in capital letters, and for which server: no other session sends or shows it. */
   userId: string;
+  server: string;
   objName: string;
   /** Object name, "@", local id, "~SEP~" and data key. */
   fileId: string;
@@ -31,7 +33,7 @@ interface Schema extends DBSchema {
   kept: {
     key: number;
     value: KeptTransaction;
-    indexes: { user: [string, number]; offlineId: string };
+    indexes: { owner: [string, string, number]; offlineId: string };
   };
   /** Forms by offline id, apart from the rest, so that a long list is read quickly. */
   forms: { key: string; value: FormTexts };
@@ -49,10 +51,10 @@ function close(): void {
  * is reported, and it needs no room in web storage, which loses its last seconds when the app is killed.
  */
 function database(): Promise<IDBPDatabase<Schema>> {
-  opened ??= openDB<Schema>('VeltoOffline', 1, {
+  opened ??= openDB<Schema>('VeltoWaiting', 1, {
     upgrade(db) {
       const kept = db.createObjectStore('kept', { keyPath: 'place', autoIncrement: true });
-      kept.createIndex('user', ['userId', 'place']);
+      kept.createIndex('owner', ['server', 'userId', 'place']);
       kept.createIndex('offlineId', 'offlineId', { unique: true });
       db.createObjectStore('forms');
       // Else a browser may clear it when the disk gets full.
@@ -69,7 +71,22 @@ function database(): Promise<IDBPDatabase<Schema>> {
 export const connectionPrefix = (): string =>
   isTrue(VeltoConstants.userConnections) ? VeltoGlobal.getInstance().connectionKeyPath : '';
 
-const currentUser = () => VeltoConstants.userId.toUpperCase();
+/** The same user id on another server is another user. */
+const currentOwner = (): Pick<KeptTransaction, 'userId' | 'server'> => ({
+  userId: VeltoConstants.userId.toUpperCase(),
+  server: new URL(getHostUrl(), document.baseURI).host,
+});
+
+export function isOurs({ userId, server }: KeptTransaction): boolean {
+  const owner = currentOwner();
+  return userId === owner.userId && server === owner.server;
+}
+
+/** Places of the session's transactions behind one of them. */
+function placesBehind(place: number): IDBKeyRange {
+  const { userId, server } = currentOwner();
+  return IDBKeyRange.bound([server, userId, place], [server, userId, Infinity], true);
+}
 
 /** Key of the transaction that the object's current editor works on. */
 export function dataKeyOf(objName: string): string {
@@ -94,16 +111,15 @@ export function tellWebStorage(tell: (store: typeof rawStore) => void): void {
 
 /** Transactions of the signed-in user, in the order of sending. */
 export async function listKept(): Promise<KeptTransaction[]> {
-  const userId = currentUser();
-  return (await database()).getAllFromIndex('kept', 'user', IDBKeyRange.bound([userId, 0], [userId, Infinity]));
+  const all = placesBehind(0);
+  return (await database()).getAllFromIndex('kept', 'owner', all);
 }
 
 /** The first one behind a place, also when it was saved a moment ago. */
 export async function nextKept(after: number): Promise<[KeptTransaction, FormTexts] | null> {
-  const userId = currentUser();
+  const behind = placesBehind(after);
   const transaction = (await database()).transaction(['kept', 'forms']);
-  const behind = IDBKeyRange.bound([userId, after], [userId, Infinity], true);
-  const kept = await transaction.objectStore('kept').index('user').get(behind);
+  const kept = await transaction.objectStore('kept').index('owner').get(behind);
   return kept ? [kept, (await transaction.objectStore('forms').get(kept.offlineId)) ?? new Map()] : null;
 }
 
@@ -143,25 +159,41 @@ function tell(news: 'kept' | 'gone', kept: KeptTransaction): void {
   offlineNews.emit(news, kept);
 }
 
-type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'version' | 'failure'>;
+export type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure'>;
 
-/** A transaction that was kept before takes its own place. */
+/** What the device has no room for can still be sent. */
+export const withoutPlace = (saved: Saved): KeptTransaction => ({
+  ...saved,
+  ...currentOwner(),
+  place: 0,
+  version: 0,
+  failure: '',
+});
+
+/** A transaction that was kept before takes its own place. Rejects with NotSaved when the device cannot keep it. */
 export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
-  const userId = currentUser();
   saves++;
+  const kept = await write(saved, forms, isKept).catch((error) => {
+    writeTraceLog(`A transaction was not kept: ${messageOf(error)}`);
+    throw new NotSaved();
+  });
+  tell('kept', kept);
+  return kept;
+}
+
+async function write(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
+  const owner = currentOwner();
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite', { durability: 'strict' });
   const store = transaction.objectStore('kept');
   const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
-  const entry = { ...before, ...saved, userId, version: (before?.version ?? 0) + 1, failure: '' };
+  const entry = { ...before, ...saved, ...owner, version: (before?.version ?? 0) + 1, failure: '' };
   // A new one gets its place from the store.
   const [place] = await Promise.all([
     store.put(entry as KeptTransaction),
     transaction.objectStore('forms').put(forms, saved.offlineId),
     transaction.done,
   ]);
-  const kept = { ...entry, place };
-  tell('kept', kept);
-  return kept;
+  return { ...entry, place };
 }
 
 /** Notes why the server refused a transaction, unless it was saved again since it was sent. */

@@ -1,6 +1,7 @@
 import { Events } from '../base/index.ts';
 import type { DownloadStatus } from './data-models.ts';
 import type { KeptTransaction } from './kept.ts';
+import type { MVeltoOffline } from './state.ts';
 
 /** What screens follow of the work that waits on the device. */
 export const offlineNews = new Events<{
@@ -8,6 +9,8 @@ export const offlineNews = new Events<{
   kept: KeptTransaction;
   /** Taken by the server, or deleted by the user. */
   gone: KeptTransaction;
+  /** An editor has left what waits as it was. */
+  released: MVeltoOffline;
   /** What a running sync is at. */
   progress: string;
   /** How far the download of data models is. */

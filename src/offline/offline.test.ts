@@ -19,6 +19,7 @@ beforeEach(async () => {
   Object.assign(VeltoConstants, before, { userId: 'MAYA', autoSync: 'Y', GEO_POS_OPTION: '0', deviceUuid: 'd' });
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
 });
 afterEach(async () => {
   for (const user of ['MAYA', 'OMAR']) {
@@ -95,6 +96,19 @@ describe('a kept transaction', () => {
     expect([await waiting(), arrived()]).toEqual([[''], []]);
   });
 
+  test('waits for its own server', async () => {
+    await saveOrder('trip 1');
+    VeltoConstants.loginHostUrl = 'https://other.example';
+    expect([await waiting(), await ending(offline.sync())]).toEqual([[], 'Total processed : [0]']);
+    VeltoConstants.loginHostUrl = before.loginHostUrl;
+    // The user may have gone elsewhere while a run was under way.
+    const run = offline.sync();
+    VeltoConstants.loginHostUrl = 'https://other.example';
+    await ending(run);
+    VeltoConstants.loginHostUrl = before.loginHostUrl;
+    expect([await waiting(), arrived()]).toEqual([[''], []]);
+  });
+
   test('takes its own place when its editor saves it again, also under another date', async () => {
     const { editor, kept } = await saveOrder('trip 1');
     await saveOrder('trip 2');
@@ -156,7 +170,7 @@ describe('a sync run', () => {
 
   test('brings an editor an answer for what it has just saved, whatever became of the others', async () => {
     const takeError = vi.fn(() => true);
-    const finish = () => ending(offline.sync({ objName: 'sales_order', takeError }));
+    const finish = () => ending(offline.sync({ state: offline.offlineStates.current!, takeError }));
     await saveOrder('trip 1', 'nobody');
     await saveOrder('trip 2', 'nobody either');
     // The editor holds what the server refuses.
@@ -169,6 +183,28 @@ describe('a sync run', () => {
     loseNextAnswer();
     await finish();
     expect([await waiting(), arrived()]).toEqual([[], ['trip 3', 'trip 4']]);
+  });
+
+  test('leaves what the user opens again until he has saved or left it, and keeps it when it is refused', async () => {
+    const { editor, kept } = await saveOrder('trip 1');
+    await saveOrder('trip 2');
+    offline.offlineStates.close(editor);
+    const open = async () =>
+      offline.offlineStates.open('sales_order', {
+        offlineId: kept.offlineId,
+        forms: await offline.readKeptForms(kept),
+      });
+    const state = await open();
+    await offline.sync();
+    expect([await waiting(), arrived()]).toEqual([[''], ['trip 2']]);
+    state.setForm('1', orderXml('trip 1b', 'nobody')[0]!);
+    await offline.writeOfflineDataToFile(state);
+    expect(await ending(offline.sync({ state, takeError: () => true }))).toBe('refused');
+    expect(await waiting()).toEqual(['Customer is not known. Please correct it under Order.']);
+    state.setForm('1', orderXml('trip 1c')[0]!);
+    await offline.writeOfflineDataToFile(state);
+    await offline.sync({ state, takeError: () => true });
+    expect([await waiting(), arrived()]).toEqual([[], ['trip 2', 'trip 1c']]);
   });
 
   test('sends what is saved meanwhile, and keeps what is changed meanwhile', async () => {
@@ -199,7 +235,7 @@ describe('a sync run', () => {
     await offline.writeOfflineDataToFile(editor);
     // Web storage loses its last seconds when the app is killed.
     localStorage.clear();
-    expect(await ending(offline.sync())).toBe('refused');
+    expect(await ending(offline.sync())).toBe('attachments');
     expect(await waiting()).toEqual(['The file is too large.']);
     expect(await ending(offline.sync())).toBe('Total processed : [1]');
     expect(upload.mock.calls.map(([ids]) => ids)).toEqual([['#1', '#2'], ['#1', '#2']]); // prettier-ignore
@@ -248,6 +284,22 @@ describe('an offline-enabled editor', () => {
     expect(suite.requests).toEqual([]);
     state.offline = false;
     expect((await waiting()).length).toBe(1);
+  });
+
+  test('finishes with the server alone while the device has no room', async () => {
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('full', 'QuotaExceededError');
+    });
+    const editor = offline.offlineStates.open('sales_order');
+    orderXml('trip 1').forEach((xml, index) => editor.setForm(String(index + 1), xml));
+    const finish = () => ask({ METHOD_NAME: 'endTransaction' });
+    await expect(finish()).rejects.toThrow('full');
+    state.offline = false;
+    await finish();
+    loseNextAnswer();
+    await offline.sync({ state: editor, takeError: () => true });
+    expect([await waiting(), arrived()]).toEqual([[], ['trip 1']]);
+    vi.mocked(IDBObjectStore.prototype.put).mockRestore();
   });
 
   test.each([

@@ -137,7 +137,10 @@ export async function offlineRoad(request: OfflineRequest, send: () => Promise<A
   const state = current?.objName === objName ? current : offlineStates.open(objName);
   if (operation === 'endtransaction') {
     state.putRows(rows);
-    await writeOfflineDataToFile(state);
+    await writeOfflineDataToFile(state).catch((error) => {
+      // A new one that the device has no room for can still be sent at once.
+      if (state.isKept || isOffline()) throw error;
+    });
     return success;
   }
 

@@ -10,7 +10,7 @@ import {
 } from '../base/index.ts';
 import { rawStore } from '../storage/index.ts';
 import { cachedAttachments } from './attachments.ts';
-import { dataKeyOf, getOfflineKey, keep, listKept, tellWebStorage, type KeptTransaction } from './kept.ts';
+import { dataKeyOf, getOfflineKey, keep, listKept, tellWebStorage, type KeptTransaction, type Saved } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { findForm, findObject } from './object-details.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './state.ts';
@@ -31,19 +31,29 @@ function localIdOf(state: MVeltoOffline, givenId: string | null): string {
   return inList(givenId || first?.values.event_date || first?.dbId || String(state.openedAt));
 }
 
+/** What the run needs to know of a transaction beside its forms. */
+export function describe(state: MVeltoOffline, givenId: string | null = null): Saved {
+  const { objName, offlineId } = state;
+  const dataKey = dataKeyOf(objName);
+  const localId = localIdOf(state, givenId);
+  const fileId = `${objName}@${localId}~SEP~${dataKey}`;
+  return { objName, dataKey, localId, fileId, attachments: cachedAttachments(dataKey), offlineId };
+}
+
 /** Keeps a transaction for the sync run. It is safe once this has resolved; a rejection has kept nothing. */
 export async function writeOfflineDataToFile(
   state: MVeltoOffline,
   title = '',
   givenId: string | null = null,
 ): Promise<KeptTransaction> {
-  const { objName, forms, offlineId, isKept } = state;
-  const dataKey = dataKeyOf(objName);
-  const localId = localIdOf(state, givenId);
-  const fileId = `${objName}@${localId}~SEP~${dataKey}`;
-  const attachments = cachedAttachments(dataKey);
+  const { objName, forms, isKept } = state;
+  // Saved twice at once, it still has one place.
   state.isKept = true;
-  const kept = await keep({ objName, dataKey, localId, fileId, attachments, offlineId }, forms, isKept);
+  const kept = await keep(describe(state, givenId), forms, isKept).catch((error) => {
+    state.isKept = isKept;
+    throw error;
+  });
+  state.isHeld = false;
   syncTodaysDashboard(objName, forms, 'A');
   updateCacheOfflineIds(objName, title);
   return kept;

@@ -1,5 +1,6 @@
 import { DynamicHashMap } from '../base/index.ts';
 import { readTransaction, writeRow, type TransactionRow } from '../contract/index.ts';
+import { offlineNews } from './news.ts';
 
 /** XML of each form, by its number. A group's own page has a number such as "3.1". */
 export type FormTexts = Map<string, string>;
@@ -24,6 +25,8 @@ export class MVeltoOffline {
   readonly isInOfflineEdit: boolean;
   /** It waits on the device; what is saved next takes its place. */
   isKept: boolean;
+  /** The user changes what waits. Until he has saved or left it, no run sends it as it was. */
+  isHeld: boolean;
   /** The server has missed a step, so it cannot answer the next one. */
   hasLeftServer: boolean;
   private readonly visited = new Set<string>();
@@ -33,7 +36,7 @@ export class MVeltoOffline {
     readonly objName: string,
     kept?: { offlineId: string; forms: FormTexts },
   ) {
-    this.isInOfflineEdit = this.isKept = this.hasLeftServer = kept !== undefined;
+    this.isInOfflineEdit = this.isKept = this.isHeld = this.hasLeftServer = kept !== undefined;
     this.offlineId = kept?.offlineId ?? newOfflineId();
     this.forms = new Map(kept?.forms);
   }
@@ -99,8 +102,11 @@ export const offlineStates = {
   },
   /** The editor has finished; without one, that at hand. */
   close(state = open.at(-1)): void {
-    if (state && open.includes(state)) open.splice(open.indexOf(state), 1);
+    if (!state || !open.includes(state)) return;
+    open.splice(open.indexOf(state), 1);
+    if (state.isHeld) offlineNews.emit('released', state);
   },
+  isHeld: (offlineId: string): boolean => open.some((state) => state.isHeld && state.offlineId === offlineId),
   clear(): void {
     open.length = 0;
   },

@@ -9,27 +9,41 @@ import {
 } from '../base/index.ts';
 import { readSyncVerdict, writeSentTransaction } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { isNetworkPoor, RequestStopped, VeltoRequestBuilder, type Answer, type TakeError } from '../net/index.ts';
+import {
+  getHostUrl,
+  isNetworkPoor,
+  RequestStopped,
+  VeltoRequestBuilder,
+  type Answer,
+  type TakeError,
+} from '../net/index.ts';
 import { attachmentsKey, cachedAttachments, syncAttachment, whileSyncing } from './attachments.ts';
 import {
   dataKeyOf,
   drop,
+  isOurs,
   listKept,
   nextKept,
   noteFailure,
   readAhead,
   readKeptForms,
   tellWebStorage,
+  withoutPlace,
   type KeptTransaction,
 } from './kept.ts';
 import { offlineNews } from './news.ts';
-import { syncTodaysDashboard } from './save.ts';
-import { joinForms, type FormTexts } from './state.ts';
+import { describe, syncTodaysDashboard } from './save.ts';
+import { joinForms, offlineStates, type FormTexts, type MVeltoOffline } from './state.ts';
 
-/** A run has ended early: the transaction at its head was refused, or got no answer. It waits, like those behind it. */
+export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
+
+/**
+ * A run has ended early: the transaction at its head was refused, its attachments were, or it got no answer. It waits,
+ * like those behind it. The message is for the user; it is empty when he knows already.
+ */
 export class SyncStopped extends Error {
   constructor(
-    readonly reason: 'refused' | 'unanswered',
+    readonly reason: 'refused' | 'attachments' | 'unanswered',
     message: string,
     /** Offline id of that transaction. */
     readonly offlineId: string,
@@ -40,17 +54,31 @@ export class SyncStopped extends Error {
 
 /** An editor that has just saved its transaction. What the server finds wrong with it is the editor's to show. */
 export interface SavingEditor {
-  objName: string;
+  state: MVeltoOffline;
   takeError: TakeError;
 }
-interface Editor extends SavingEditor {
-  dataKey: string;
+
+/** Who runs, and until when. */
+interface Run {
+  editor?: SavingEditor;
+  signal: AbortSignal;
 }
 
-async function exchange(kept: KeptTransaction, xml: string, takeError?: TakeError, isRepeat = false): Promise<Answer> {
-  const builder = new VeltoRequestBuilder('POST', '/tarvex/RIADataSyncServlet');
+async function exchange(
+  kept: KeptTransaction,
+  xml: string,
+  { editor, signal }: Run,
+  isRepeat = false,
+): Promise<Answer> {
+  const host = getHostUrl();
+  // Someone else may have signed in since it was read, or the same user elsewhere.
+  if (!isOurs(kept)) throw new SyncStopped('unanswered', '', kept.offlineId);
+  const builder = new VeltoRequestBuilder('POST', `${host}/tarvex/RIADataSyncServlet`);
   builder.showLoading = false;
-  builder.takeError = takeError;
+  builder.signal = signal;
+  const isEditors = editor?.state.offlineId === kept.offlineId;
+  // Why others are refused stands on the sync screen.
+  builder.takeError = isEditors ? editor!.takeError : () => true;
   const envelope = DynamicHashMap.of<string | null>({
     REQUEST_DATA: buildQueryString(writeSentTransaction({ ...kept, xml })),
     FORM_NO: '-100',
@@ -63,10 +91,11 @@ async function exchange(kept: KeptTransaction, xml: string, takeError?: TakeErro
   } catch (error) {
     if (!(error instanceof RequestStopped)) throw error;
     if (error.reason === 'errors' && error.answer) return error.answer;
+    const isLost = error.reason === 'network' && !signal.aborted;
     // An editor waits. The server may have taken it, and its answer got lost: it gives the same one again.
-    const isRepeated = takeError && !isRepeat && error.reason === 'network' && !(await isNetworkPoor());
-    if (isRepeated) return exchange(kept, xml, takeError, true);
-    throw new SyncStopped('unanswered', error.message, kept.offlineId);
+    if (isLost && isEditors && !isRepeat && !(await isNetworkPoor()))
+      return exchange(kept, xml, { editor, signal }, true);
+    throw new SyncStopped('unanswered', isLost ? connectFirst : '', kept.offlineId);
   }
 }
 
@@ -79,58 +108,76 @@ async function sendAttachments(kept: KeptTransaction): Promise<void> {
   } catch (error) {
     if (!(error instanceof RequestStopped)) {
       await noteFailure(kept, messageOf(error));
-      throw new SyncStopped('refused', messageOf(error), kept.offlineId);
+      throw new SyncStopped('attachments', messageOf(error), kept.offlineId);
     }
   }
-  throw new SyncStopped('unanswered', 'The attachments are sent later.', kept.offlineId);
+  throw new SyncStopped('unanswered', '', kept.offlineId);
 }
 
-let lastAnswer = '';
-/** The server's word on the last transaction that it took: the editor that has just saved it finds the key there. */
-export const getLastSyncAnswer = (): string => lastAnswer;
+const keys = new Map<string, string>();
+/** The key that the server has given a transaction which it took while this page lives; else the empty text. */
+export const getSyncedKey = (offlineId: string): string => keys.get(offlineId) ?? '';
 
 /**
  * Resolves when the server has everything of a transaction, so that it may leave the device. Gives what was sent; null
  * for one of others that was refused in the run of an editor, whose own one it does not hold up.
  */
-async function send(kept: KeptTransaction, forms: FormTexts, editor: Editor | undefined): Promise<string | null> {
+async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<string | null> {
+  const { objName, offlineId } = kept;
   const xml = joinForms(forms);
-  const isEditors = kept.dataKey === editor?.dataKey;
-  // Why others are refused stands on the sync screen.
-  const answer = await exchange(kept, xml, isEditors ? editor?.takeError : editor && (() => true));
-  const verdict = readSyncVerdict(answer.status, answer.text, kept.offlineId);
+  const { status, text } = await exchange(kept, xml, run);
+  const verdict = readSyncVerdict(status, text, offlineId);
   if (!verdict) {
-    const reason = `The answer has status ${answer.status} and says nothing of it.`;
-    throw new SyncStopped('unanswered', reason, kept.offlineId);
+    const isServers = status !== 200;
+    const reason = `The server has not answered (status ${status}). Please try again.`;
+    // A page of someone else comes from a network that wants to be signed in to.
+    throw new SyncStopped('unanswered', isServers ? reason : connectFirst, offlineId);
   }
   if ('refusal' in verdict) {
-    // The editor that has just saved it shows what is wrong, and saves it again.
-    if (!isEditors) await noteFailure(kept, verdict.refusal);
-    else if ((await drop(kept)).length) syncTodaysDashboard(kept.objName, forms, 'D');
-    if (editor && !isEditors) return null;
-    throw new SyncStopped('refused', verdict.refusal, kept.offlineId);
+    const own = run.editor?.state.offlineId === offlineId ? run.editor.state : null;
+    // An editor that has just begun it holds it, and saves it again. One that waited before stays in any case.
+    if (!own || own.isInOfflineEdit) await noteFailure(kept, verdict.refusal);
+    else if (own.isKept && (await drop(kept)).length) {
+      own.isKept = false;
+      syncTodaysDashboard(objName, forms, 'D');
+    }
+    if (run.editor && !own) return null;
+    throw new SyncStopped('refused', verdict.refusal, offlineId);
   }
-  lastAnswer = answer.text.trim();
+  keys.set(offlineId, verdict.tranId);
   await sendAttachments(kept);
   return xml;
 }
 
-async function run(editor: Editor | undefined): Promise<string> {
+/** Rows leave the screens, and the device, at most this often: each time costs as much as a request. */
+const dropPause = 250;
+
+async function runThrough(run: Run): Promise<string> {
+  const { state } = run.editor ?? {};
+  if (state && !state.isKept) {
+    await send(withoutPlace(describe(state)), state.forms, run);
+    return 'Total processed : [1]';
+  }
   const taken: KeptTransaction[] = [];
   let processed = 0;
   let lastXml = '';
+  let dropped = performance.now();
   try {
     // Read one by one: what is saved meanwhile is sent too, and what another user saved is not.
     let next = await nextKept(0);
     while (next) {
       const [kept, forms] = next;
       const readNext = readAhead(kept);
-      const sent = await send(kept, forms, editor);
+      const sent = offlineStates.isHeld(kept.offlineId) ? null : await send(kept, forms, run);
       if (sent !== null) {
         lastXml = sent;
         taken.push(kept);
+        processed++;
         // Those that a killed page leaves behind are sent again, which the server knows.
-        if (++processed % 20 === 0) await drop(...taken.splice(0));
+        if (performance.now() - dropped > dropPause) {
+          await drop(...taken.splice(0));
+          dropped = performance.now();
+        }
       }
       next = await readNext();
     }
@@ -143,11 +190,13 @@ async function run(editor: Editor | undefined): Promise<string> {
   return `Total processed : [${processed}]`;
 }
 
-async function runVisibly(editor: Editor | undefined): Promise<string> {
+async function runVisibly(editor?: SavingEditor): Promise<string> {
   const state = VeltoGlobal.getInstance();
+  const leaving = new AbortController();
+  const work = () => runThrough({ editor, signal: leaving.signal });
   state.setSyncRunning(true);
   try {
-    return await whileSyncing('Synchronising data', () => run(editor));
+    return await whileSyncing('Synchronising data', work, () => leaving.abort());
   } finally {
     state.setSyncRunning(false);
   }
@@ -157,10 +206,10 @@ let lastRun: Promise<unknown> = Promise.resolve();
 
 /**
  * Sends what waits, in the order of saving, and rejects with a SyncStopped at the first that does not get through. An
- * editor that has just saved its transaction makes itself known: refused, it leaves the device, as the editor holds it.
+ * editor that has just saved its transaction makes itself known: refused, a new one leaves the device, as the editor
+ * holds it.
  */
-export function sync(saving?: SavingEditor): Promise<string> {
-  const editor = saving && { ...saving, dataKey: dataKeyOf(saving.objName) };
+export function sync(editor?: SavingEditor): Promise<string> {
   const begun = lastRun.then(() => runVisibly(editor));
   lastRun = begun.catch(() => {});
   return begun;
@@ -181,6 +230,9 @@ export async function networkFoundAndSync(isNetwork: string): Promise<void> {
     debugLog(`onSuccess :: result : [${await sync()}]`);
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
+    // It may be days since he has saved it, and he is at something else now.
+    if (error instanceof SyncStopped && error.reason !== 'unanswered')
+      void VeltoAlertBox.getInstance().showAlert(error.message, 'Offline Data');
   }
 }
 

@@ -41,7 +41,7 @@ export async function changeApplication(application: ApplicationEntry): Promise<
 const askAuthentication = (parameters: Record<string, string>) => ask('WebQXTAuthenticateServlet', parameters);
 
 async function findApplication(screen: SignInScreen): Promise<ApplicationEntry> {
-  const request = askAuthentication({ userId: signInSession.userName, ACTION: 'GET_APPLICATIONS' });
+  const request = askAuthentication({ userId: signInSession.userId, ACTION: 'GET_APPLICATIONS' });
   const applications = readApplications(
     await whileBusy(() => orElse(request, 'SFA[null]CRM'), 'Loading application list'),
   );
@@ -79,8 +79,7 @@ async function processUserData(application: ApplicationEntry, signsIn = true): P
   await whileBusy(async () => {
     if (signsIn && !isSignedIn) await signInToApplication();
     await askAuthentication({ APPNAME: name, flag: 'N' });
-    const appConnOpt = await getApplConnection(name);
-    const curDescrLable = await getDisplayLabels();
+    const [appConnOpt, curDescrLable] = await Promise.all([getApplConnection(name), getDisplayLabels()]);
     Object.assign(signInSession.connection, {
       selectedAppName: name,
       curAppDesc: description,
@@ -95,7 +94,7 @@ async function signInToApplication(): Promise<void> {
   const text = await requestServer();
   const refusal = refusalOf(readSignInAnswer(text));
   if (refusal) throw new SignInRefused(refusal);
-  await keepAnswer(signInSession.userName, text);
+  await keepAnswer(signInSession.userId, text);
 }
 
 async function getApplConnection(name: string): Promise<string> {
@@ -114,26 +113,30 @@ async function getDisplayLabels(): Promise<string> {
 
 /** The user works for one site at a time; where he has only one there is nothing to choose. */
 async function drawNoOfSites(screen: SignInScreen): Promise<void> {
-  const userId = signInSession.userName;
+  const userId = signInSession.userId;
   const parameters = { userId, userLevel: VeltoConstants.userLevel, ACTION: 'GET_SITES', FORM_NO: '0' };
   const sites = readSites(await askAuthentication(parameters));
   if (!sites.length) throw new SignInRefused('There is no site for this user.');
   const known = sites.find(({ code }) => code === signInSession.connection.selectedSiteCode);
   const site = known ?? (sites.length === 1 ? sites[0] : await chooseSite(screen, sites));
   if (!site) throw new SignInRefused();
-  await setSelectedSiteInfo(userId, site);
-  Object.assign(signInSession.connection, {
-    selectedSiteCode: site.code,
-    selectedSiteDescr: site.description,
-    selectedSiteProfileId: site.profileId,
-  });
+  await setSelectedSiteInfo(site);
 }
 
-export const setSelectedSiteInfo = (userId: string, { code, description, profileId }: SiteEntry): Promise<string> =>
-  askAuthentication({
-    userId,
+async function setSelectedSiteInfo({ code, description, profileId }: SiteEntry): Promise<void> {
+  const site = { selectedSiteCode: code, selectedSiteDescr: description, selectedSiteProfileId: profileId };
+  Object.assign(signInSession.connection, site);
+  await askAuthentication(siteChoice());
+}
+
+/** Tells the server for which site the user works. */
+export function siteChoice(): Record<string, string> {
+  const { selectedSiteCode, selectedSiteDescr, selectedSiteProfileId } = signInSession.connection;
+  return {
+    userId: signInSession.userId,
     ACTION: 'SET_SELECTED_SITE_CODE',
-    selectedSiteCode: code,
-    selectedSiteDescr: description,
-    selectedProfileId: profileId,
-  });
+    selectedSiteCode,
+    selectedSiteDescr,
+    selectedProfileId: selectedSiteProfileId,
+  };
+}

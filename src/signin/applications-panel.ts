@@ -91,6 +91,7 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
   }
 
   editConnection(connection: StoredConnectionRecord): Promise<AppScreen> {
+    DialogPopup.hideAll();
     signInSession.connection = { ...connection };
     return this.openLogin('Edit');
   }

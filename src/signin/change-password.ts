@@ -1,4 +1,4 @@
-import { buildQueryString, checkNull, equalsIgnoreCase, VeltoConstants, whileBusy } from '../base/index.ts';
+import { checkNull, equalsIgnoreCase, VeltoConstants, whileBusy } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest, type PasswordVerdict } from '../contract/index.ts';
 import { h, VeltoAlertBox } from '../kit/index.ts';
@@ -8,7 +8,7 @@ import { SignInField } from './fields.ts';
 import { moveAnswers } from './kept-answers.ts';
 import { isPassVaild, type NewPassword, type PasswordContext } from './password-rules.ts';
 import { askInPopup } from './question-popup.ts';
-import { send } from './requests.ts';
+import { authenticate } from './requests.ts';
 import { signInSession, SignInRefused } from './session.ts';
 
 const refusals: Record<Exclude<PasswordVerdict, 'UPDATED'>, string> = {
@@ -29,8 +29,7 @@ async function setPassword(userId: string, password: string, old: string): Promi
     newPwdSHA256: passwordDigest(password),
     ...(old && { oldPwdSHA256: passwordDigest(old) }),
   };
-  const request = () => send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
-  const answer = checkNull(await whileBusy(request, 'Updating password'));
+  const answer = checkNull(await whileBusy(() => authenticate(data), 'Updating password'));
   const verdict = answer.toUpperCase() as PasswordVerdict;
   return verdict === 'UPDATED' ? '' : (refusals[verdict] ?? ` Server response [${answer}]`);
 }

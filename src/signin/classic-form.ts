@@ -42,9 +42,9 @@ export class ClassicForm extends CredentialForm {
   protected override async signIn(entry: SignInEntry): Promise<void> {
     VeltoGlobal.getInstance().deviceType = this.device.value as DeviceType;
     await super.signIn(entry);
-    const { userName } = signInSession;
-    await storeForAll('USERNAME', userName);
+    const { userId } = signInSession;
+    await storeForAll('USERNAME', userId);
     await storeForAll('SAVEPASSWORD', String(this.keep.checked));
-    await nativeShell.writeSecret(userName, this.keep.checked ? entry.password : null);
+    await nativeShell.writeSecret(userId, this.keep.checked ? entry.password : null);
   }
 }

@@ -57,7 +57,7 @@ function readValue(text: string): string {
   }
 }
 
-export const writeConnection = (record: StoredConnectionRecord): string =>
+export const textOfConnection = (record: StoredConnectionRecord): string =>
   `{${Object.entries(record)
     .map(([name, value]) => `${name}=${writeValue(value)}`)
     .join(', ')}}`;
@@ -77,6 +77,21 @@ export const connectionKeys = async (): Promise<string[]> =>
 
 export const readConnections = async (keys?: string[]): Promise<StoredConnectionRecord[]> =>
   Promise.all((keys ?? (await connectionKeys())).map(async (key) => retrieveMap((await readForAll(key)) ?? '')));
+
+/** The next user of an application takes its connection over; each still has his own copy. */
+const copyKey = (userId: string, application: string) => `${userId}_h:${application}`;
+
+/** Those that the user has ever signed in to, in whatever letter case he types his name. */
+export async function readConnectionsOf(userId: string): Promise<StoredConnectionRecord[]> {
+  const start = copyKey(userId, '').toLowerCase();
+  return readConnections((await VeltoStorage.getKeys()).filter((key) => key.toLowerCase().startsWith(start)));
+}
+
+export async function writeConnection(record: StoredConnectionRecord): Promise<void> {
+  const { curUser, selectedAppName } = record;
+  for (const key of [`h:${selectedAppName}`, copyKey(curUser, selectedAppName)])
+    await storeForAll(key, textOfConnection(record));
+}
 
 /** What the user calls the connection. */
 export const titleOf = ({ curAppDesc, selectedAppName }: StoredConnectionRecord): string =>
@@ -122,7 +137,7 @@ export async function keepPassword(record: StoredConnectionRecord): Promise<void
 /** Keeps the connection of a sign-in that has reached its site, and goes on in it. */
 export async function storeConnection(record: StoredConnectionRecord, buildNumber: string): Promise<void> {
   if (checkBuildVersion(buildNumber, connectionPrefix(record))) await VeltoStorage.removeAnswers();
-  await storeForAll(`h:${record.selectedAppName}`, writeConnection(record));
+  await writeConnection(record);
   await storeForAll(`${connectionPrefix(record)}BUILD_NO`, buildNumber);
   const signIns = Number.parseInt((await readForAll('counter')) ?? '', 10) || 0;
   await storeForAll('counter', String(signIns + 1));

@@ -10,6 +10,10 @@ export function contribute(): void {
     import('./application.ts').then(({ changeApplication }) => changeApplication),
   );
   registerUserInfo(() => [initVeltoUserInfo(), null]);
-  exportToWindow({ changeProfilePicOfPosts });
+  exportToWindow({
+    changeProfilePicOfPosts,
+    updateToggleValue: async (value: string, callback?: (answer: unknown) => void) =>
+      callback?.(await (await import('./preferences.ts')).updateToggleValue(value)),
+  });
   VeltoGlobal.getInstance().events.on('signedIn', () => void showUserImage());
 }

@@ -2,7 +2,7 @@ import { messageOf } from '../base/index.ts';
 import { h, Widget } from '../kit/index.ts';
 import { RequestStopped } from '../net/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
-import { SignInField } from './fields.ts';
+import { leadThrough, SignInField } from './fields.ts';
 import { isHostedLogin, SignInRefused } from './session.ts';
 
 export interface SignInEntry {
@@ -71,7 +71,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     const forgotten = async () => (await import('./forgot-password.ts')).startForgotPassword(this.entry);
     this.addWay('Forgot Password ?', forgotten);
     for (const [text, go] of Object.entries(options.otherWays)) this.addWay(text, go);
-    this.listen(element, 'keydown', (event) => this.goOn(event));
+    leadThrough(element);
     this.listen(user.control, 'blur', () => {
       const known = VeltoStorage.getItemSync(`${user.value.trim()}IP`);
       if (known && !server.value) this.showServer(known);
@@ -125,15 +125,6 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     );
   }
 
-  /** Enter leads through the boxes; where none is left to fill it signs in. */
-  private goOn(event: KeyboardEvent): void {
-    const next = this.emptyBox();
-    if (event.key !== 'Enter' || !next || next.control === event.target || event.target instanceof HTMLButtonElement)
-      return;
-    event.preventDefault();
-    next.control.focus();
-  }
-
   private async submit(): Promise<void> {
     const empty = this.emptyBox();
     if (empty === this.server) this.fail('Please enter valid Server Name', 'server');
@@ -146,6 +137,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
   }
 
   private async attempt(work: () => unknown): Promise<void> {
+    for (const field of [this.user, this.password, this.server]) field.fail('');
     this.message.textContent = '';
     this.button.disabled = true;
     try {

@@ -3,7 +3,7 @@ import { readSignInAnswer, type SignInAnswer } from '../contract/index.ts';
 import { h, VeltoAlertBox } from '../kit/index.ts';
 import { createCustomPopup, showRecommendedMessagePanel } from './app-updates.ts';
 import { askInPopup } from './question-popup.ts';
-import { ask, authenticate, registerDevice } from './requests.ts';
+import { ask, authenticateDevice, credentials, registerDevice } from './requests.ts';
 import { SignInRefused } from './session.ts';
 import { createCodeBox } from './sms.ts';
 
@@ -76,14 +76,15 @@ async function verifyDevice(): Promise<string> {
     accept: 'Verify',
     async onAccept() {
       if (!code.value.trim()) throw new Error('Please enter the OTP');
-      const text = await authenticate('VERIFY_USER_DEVICE', { DEVICE_VER_CODE: code.value.trim() });
+      const data = { ...credentials(), action: 'VERIFY_USER_DEVICE', DEVICE_VER_CODE: code.value.trim() };
+      const text = await authenticateDevice(data);
       if (readSignInAnswer(text).deviceStatus !== 'INVALID_OTP') return text;
       code.select();
       throw new Error('You have entered wrong OTP');
     },
   });
   if (answer !== null) return answer;
-  await authenticate('CANCEL_DEVICE_VREFN', {}, active.checked);
+  await authenticateDevice({ ...credentials(), action: 'CANCEL_DEVICE_VREFN' }, active.checked);
   throw new SignInRefused();
 }
 

@@ -1,5 +1,17 @@
 import { h, Widget } from '../kit/index.ts';
 
+/** Enter leads through the boxes of a form; where none is left to fill it submits. */
+export function leadThrough(form: HTMLFormElement): void {
+  form.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
+    const boxes = [...form.querySelectorAll('input')];
+    const next = boxes.find((box) => !box.value.trim() && !box.disabled && box.checkVisibility());
+    if (!next || next === event.target) return;
+    event.preventDefault();
+    next.focus();
+  });
+}
+
 /** A labelled box of the sign-in forms. What is wrong with it stands under it and is read out. */
 export class SignInField<C extends HTMLInputElement | HTMLSelectElement = HTMLInputElement> extends Widget {
   private readonly caption = h('label', { class: 'loginText' });

@@ -28,7 +28,10 @@ export function beginTest() {
   localStorage.clear();
   opened.mockClear();
   restart();
-  Object.assign(VeltoGlobal.getInstance(), { connectionMode: 'ONLINE', appUpdated: false });
+  const state = VeltoGlobal.getInstance();
+  state.setSignedIn(false);
+  Object.assign(state, { loginMode: 'MV', loginReopened: false, sessionOut: false });
+  Object.assign(state, { connectionMode: 'ONLINE', appUpdated: false });
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
   return { suite: startSuite(), confirm };

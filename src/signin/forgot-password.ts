@@ -7,7 +7,7 @@ import { storeForAll } from './connections.ts';
 import type { SignInEntry } from './credential-form.ts';
 import { isResetValid } from './password-rules.ts';
 import { askInPopup } from './question-popup.ts';
-import { send } from './requests.ts';
+import { authenticate, send } from './requests.ts';
 import { SignInRefused } from './session.ts';
 import { createCodeBox, readOtpSMS } from './sms.ts';
 
@@ -62,8 +62,7 @@ class VeltoForgotPassword {
   }
 
   private async verify(code: HTMLInputElement): Promise<PasswordReset> {
-    const data = { action: 'VERIFY_FORGOT_OTP', USER: this.userId, OTP: code.value.trim() };
-    const answer = await send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
+    const answer = await authenticate({ action: 'VERIFY_FORGOT_OTP', USER: this.userId, OTP: code.value.trim() });
     if (answer.trim().toUpperCase() !== wrongCode) return readPasswordReset(answer);
     code.select();
     throw new Error('You have entered wrong OTP');

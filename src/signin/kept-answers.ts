@@ -50,8 +50,8 @@ export async function keepAnswer(userId: string, answer: string): Promise<void> 
 
 /** Null where the session's password has never signed the user in. */
 export async function findAnswer(userId: string): Promise<string | null> {
-  const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword));
-  const key = (await keysOf(userId)).find((known) => known.startsWith(start));
+  const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword)).toLowerCase();
+  const key = (await keysOf(userId)).find((known) => known.toLowerCase().startsWith(start));
   return key === undefined ? null : readForAll(key);
 }
 

@@ -16,9 +16,8 @@ import {
   RequestStopped,
   VeltoRequestBuilder,
 } from '../net/index.ts';
+import { logoutPath } from './requests.ts';
 import { signInSession } from './session.ts';
-
-const logoutPath = '/tarvex/InstanceRemoveServlet?ACTION=LOGOUT';
 
 /** Ends the session on the device, and on the server as soon as there is a network. */
 export async function logoutUser(): Promise<void> {
@@ -30,7 +29,7 @@ export async function logoutUser(): Promise<void> {
     ['BATTERY_STATUS', state.batteryStatus],
   ]);
   try {
-    await new VeltoRequestBuilder('GET', `${logoutPath}&${query}`).sendDataRequest('');
+    await new VeltoRequestBuilder('GET', `/tarvex/${logoutPath}&${query}`).sendDataRequest('');
     void updateActiveStatus(VeltoConstants.userId, getHostUrl());
     leave();
   } catch (error) {
@@ -51,11 +50,10 @@ function leaveOffline(): void {
   const { userId } = VeltoConstants;
   const hostUrl = getHostUrl();
   signInSession.loggedOutOffline = true;
-  // Else the work of whoever comes next would be sent in this user's session.
+  // Whoever is in by then gets a session of his own.
   const end = () => {
-    const state = VeltoGlobal.getInstance();
-    const hasOwnSession = state.connectionMode === 'ONLINE' || VeltoConstants.userId === userId;
-    if (!state.isSignedIn() || !hasOwnSession) void logoutConnection(userId, hostUrl);
+    if (!VeltoGlobal.getInstance().isSignedIn()) void logoutConnection(userId, hostUrl);
+    else if (VeltoConstants.userId !== userId) void updateActiveStatus(userId, hostUrl);
   };
   window.addEventListener('online', end, { once: true });
   leave();
@@ -64,7 +62,7 @@ function leaveOffline(): void {
 /** Ends a session that is not the app's any more. */
 async function logoutConnection(userId: string, hostUrl: string): Promise<void> {
   try {
-    await plainRequest('GET', hostUrl + logoutPath);
+    await plainRequest('GET', `${hostUrl}/tarvex/${logoutPath}`);
     await updateActiveStatus(userId, hostUrl);
   } catch (error) {
     writeLog(`Error in logout process${messageOf(error)}`);

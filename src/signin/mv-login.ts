@@ -70,13 +70,13 @@ export class MVLogin extends StepScreen {
   }
 
   private async signIn(entry: SignInEntry): Promise<void> {
-    signInSession.userName = entry.userId;
+    signInSession.userId = entry.userId;
     try {
       const application = this.purpose === 'Edit' ? signInSession.connection.selectedAppName : '';
       await (await import('./road.ts')).signIn(this, entry, application);
     } catch (error) {
       // The server may know the user by another name than he typed.
-      this.form!.user.value = signInSession.userName;
+      this.form!.user.value = signInSession.userId;
       this.showForm();
       throw error;
     }

@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, messageOf, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { equalsIgnoreCase, messageOf, VeltoConstants } from '../base/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { h, VeltoAlertBox, VeltoPopupPanel, Widget } from '../kit/index.ts';
 import { keepPassword, readForAll, storeForAll } from './connections.ts';
@@ -141,11 +141,8 @@ function openPopup(heading: string, userId: string, { onSaved, ...options }: Pop
 export const generateNewPin = (userId: string): VeltoPopupPanel =>
   openPopup('Generate New PIN', userId, { purpose: 'forgotten' });
 
-/**
- * For the signed-in user's panel. A mode with "Change" in it asks for the present PIN first. The popup stands at the
- * right end of the width given, on a tablet at a quarter of it.
- */
-export async function openPinPopup(mode: string, width: number): Promise<void> {
+/** For the signed-in user's panel. A mode with "Change" in it asks for the present PIN first. */
+export async function openPinPopup(mode: string): Promise<void> {
   const { userId } = VeltoConstants;
   const changes = mode.includes('Change');
   const popup = openPopup(mode, userId, {
@@ -156,6 +153,6 @@ export async function openPinPopup(mode: string, width: number): Promise<void> {
   });
   const { clientWidth, clientHeight } = document.documentElement;
   const isTallPhone = equalsIgnoreCase(navigator.platform, 'iPhone') && clientHeight > 800 && clientWidth > 370;
-  if (VeltoGlobal.getInstance().deviceType === 'Tablet') popup.placeAt(Math.floor(width / 4), 29);
-  else popup.placeAt(width - popup.element.offsetWidth + 26, isTallPhone ? 49 : 29);
+  // At the top the keyboard leaves it alone.
+  popup.placeAt((clientWidth - popup.element.offsetWidth) / 2, isTallPhone ? 49 : 29);
 }

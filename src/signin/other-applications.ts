@@ -1,6 +1,6 @@
-import { messageOf, openScreen, plainAlert, VeltoConstants } from '../base/index.ts';
+import { openScreen, VeltoConstants } from '../base/index.ts';
 import type { ApplicationEntry } from '../contract/index.ts';
-import { RequestStopped } from '../net/index.ts';
+import { tellFailure } from '../net/index.ts';
 import { chooseApplication } from './choices.ts';
 import { readForAll } from './connections.ts';
 import { StepScreen } from './step-screen.ts';
@@ -19,15 +19,19 @@ export async function findOtherApplications(): Promise<ApplicationEntry[]> {
 /** Lets the user go over to one of the applications. */
 export async function offerApplications(applications: ApplicationEntry[]): Promise<void> {
   const screen = new StepScreen('Velto Application', '');
-  // On a small phone the title needs the whole bar.
-  screen.setHeaderWidget(screen.backButton, 2);
-  const choice = chooseApplication(screen, applications);
+  // The footer leads back, and the title needs the whole bar of a small phone.
+  screen.headerGrid.setWidget(null, 2);
   screen.enter();
-  const chosen = await choice;
-  if (!chosen) return screen.goBack();
-  try {
-    await openScreen('changeApplication', chosen);
-  } catch (error) {
-    if (!(error instanceof RequestStopped)) plainAlert(messageOf(error));
+  let isOpen = false;
+  while (!isOpen) {
+    const chosen = await chooseApplication(screen, applications);
+    if (!chosen) return screen.goBack();
+    isOpen = await openScreen('changeApplication', chosen).then(
+      () => true,
+      (error) => {
+        tellFailure(error);
+        return false;
+      },
+    );
   }
 }

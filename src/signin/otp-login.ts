@@ -1,12 +1,4 @@
-import {
-  buildQueryString,
-  isScreenDefined,
-  messageOf,
-  openScreen,
-  VeltoConstants,
-  VeltoGlobal,
-  type AppScreen,
-} from '../base/index.ts';
+import { isScreenDefined, messageOf, openScreen, VeltoGlobal, type AppScreen } from '../base/index.ts';
 import { readSignInAnswer, readVerifiedUser } from '../contract/index.ts';
 import { h, VeltoAlertBox } from '../kit/index.ts';
 import { RequestStopped } from '../net/index.ts';
@@ -14,7 +6,7 @@ import { Resources } from '../styles/index.ts';
 import { connectionKeys, readForAll, storeForAll } from './connections.ts';
 import './otp-login.css';
 import { PinRow, pinKey } from './pin.ts';
-import { deviceParameters, send } from './requests.ts';
+import { authenticateDevice } from './requests.ts';
 import { SignInRefused } from './session.ts';
 import { readOtpSMS } from './sms.ts';
 import { createLogo, StepScreen } from './step-screen.ts';
@@ -22,11 +14,6 @@ import { createLogo, StepScreen } from './step-screen.ts';
 const codeBoxes = { count: 5, style: 'otpVerf-digitBox', autocomplete: 'one-time-code', isSecret: false };
 /** By then the user may type the code himself, though the phone still waits for it. */
 const detectionTime = 5000;
-
-async function ask(action: string, parameters: Record<string, string>): Promise<string> {
-  const data = { action, ...parameters, conApplNm: VeltoConstants.conApplNm, ...(await deviceParameters()) };
-  return send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
-}
 
 function createForm(style: string, submit: () => Promise<void>, ...content: Node[]): HTMLFormElement {
   const form = h('form', { class: `otp-form ${style}` }, ...content);
@@ -88,7 +75,7 @@ class OTPLogin extends StepScreen {
   /** False when no code is on its way; the user knows why. */
   private async sendCode(number: string): Promise<boolean> {
     try {
-      const answer = await ask('SEND_OTP', { MOBILE_NO: number });
+      const answer = await authenticateDevice({ action: 'SEND_OTP', MOBILE_NO: number });
       if (answer === '1') await storeForAll('OTP_MOBILE_NUMBER', number);
       else if (answer.startsWith('0'))
         await this.alerts.showConfirm(`${answer.slice(2)}\nWould you like to try again ?`, 'Message');
@@ -153,7 +140,7 @@ class OTPLogin extends StepScreen {
       return row.focusEmpty();
     }
     try {
-      await this.onVerifyResponseReceived(await ask('VERIFY_OTP', { OTP: row.value }));
+      await this.onVerifyResponseReceived(await authenticateDevice({ action: 'VERIFY_OTP', OTP: row.value }));
     } catch (error) {
       const failure = `Exception while calling onVerifyResponseReceived : ${messageOf(error)}`;
       const message = error instanceof SignInRefused ? error.message : failure;

@@ -20,10 +20,10 @@ export async function setUserPreference(objName: string, name: string, value: st
   textOf(await request.sendMapRequest(preference));
 }
 
-/** Tells the device whether others may find it. */
-async function updateToggleValue(value: string): Promise<void> {
-  const answer = await nativeShell.exec('AdvertiseDetails', 'updateToggleValue', [value]).catch(messageOf);
-  writeLog(`[In updateToggleValue method]toggle val::[ ${value} ] ${String(answer)}`);
+/** Tells the device whether others may find it. Gives its answer, be it a failure. */
+export function updateToggleValue(value: string): Promise<unknown> {
+  writeLog(`[In updateToggleValue method]toggle val::[ ${value} ]`);
+  return nativeShell.exec('AdvertiseDetails', 'updateToggleValue', [value]).catch(messageOf);
 }
 
 const bluetooth = 'bluetoothDevice';
@@ -34,7 +34,9 @@ export class BluetoothToggle extends Widget {
 
   constructor(label: string) {
     const name = h('span', { class: 'togglePnlName' }, label);
-    super(h('button', { type: 'button', role: 'switch', class: 'bleoutertglHzPnl' }, icon(mdiBluetooth), name));
+    super(
+      h('button', { type: 'button', role: 'switch', class: 'optionLabel bleoutertglHzPnl' }, icon(mdiBluetooth), name),
+    );
     this.element.append(h('span', { class: 'bletglHzPnl' }, this.knob));
     this.show(VeltoStorage.getItemSync(bluetooth) === 'Yes');
     this.listen(this.element, 'click', () => this.flip());

@@ -1,6 +1,7 @@
 import { messageOf } from '../base/index.ts';
 import { DialogPopup, h } from '../kit/index.ts';
 import { RequestStopped } from '../net/index.ts';
+import { leadThrough } from './fields.ts';
 
 interface Question<T> {
   /** Further style of the popup. */
@@ -23,6 +24,7 @@ export function askInPopup<T>(question: Question<T>): Promise<T | null> {
   const acceptButton = h('button', { id: 'verifyOTP', class: 'doneOTP' }, accept);
   const buttons = h('div', { class: 'cancelVerifyOTP' }, cancelButton, acceptButton);
   const form = h('form', { class: 'OTPContainer' }, ...content, error, buttons);
+  leadThrough(form);
   return new Promise((resolve) => {
     let answer: T | null = null;
     popup.events.on('hide', () => resolve(answer));

@@ -23,10 +23,12 @@ async function getIMEINumber(): Promise<string> {
   }
 }
 
-/** How the device presents itself to the server. */
-export async function deviceParameters(active = true): Promise<Parameters> {
+/** The device presents itself with what it asks. */
+async function withDevice(data: Parameters, active = true): Promise<Parameters> {
   const { uuid, platform } = await nativeShell.deviceInfo();
   const device = {
+    ...data,
+    conApplNm: VeltoConstants.conApplNm,
     DEVICETYPE: getDeviceType(),
     DEVICEUUID: VeltoConstants.deviceUuid || uuid,
     DEVICEID: uuid,
@@ -51,22 +53,25 @@ export async function send(method: 'GET' | 'POST', path: string, data = ''): Pro
   return textOf(await request.sendDataRequest(data));
 }
 
-/** Everything that needs the password: it travels as its digest, in the body. */
-export async function authenticate(action: string, parameters: Parameters = {}, active = true): Promise<string> {
-  const data = {
-    USER: signInSession.userName,
-    PASSWORD: VeltoConstants.currentPassword,
-    action,
-    isSHA256Appld: 'true',
-    conApplNm: VeltoConstants.conApplNm,
-    ...(await deviceParameters(active)),
-    ...parameters,
-  };
-  return send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
-}
+/** What is secret travels in the body. */
+export const authenticate = (data: Parameters): Promise<string> =>
+  send('POST', 'AuthenticateServlet', buildQueryString(Object.entries(data)));
 
-/** The sign-in request with the credentials of the session. */
-export const requestServer = (): Promise<string> => authenticate('MVLOGIN');
+export const authenticateDevice = async (data: Parameters, active?: boolean): Promise<string> =>
+  authenticate(await withDevice(data, active));
+
+/** Those of the session; the password travels as its digest. */
+export const credentials = (): Parameters => ({
+  USER: signInSession.userId,
+  PASSWORD: VeltoConstants.currentPassword,
+  isSHA256Appld: 'true',
+});
+
+export const signInData = (): Promise<Parameters> => withDevice({ ...credentials(), action: 'MVLOGIN' });
+export const requestServer = async (): Promise<string> => authenticate(await signInData());
+
+/** Below /tarvex/. The session cookie says whose session ends. */
+export const logoutPath = 'InstanceRemoveServlet?ACTION=LOGOUT';
 
 export const ask = (servlet: string, parameters: Parameters): Promise<string> =>
   send('GET', `${servlet}?${buildQueryString(Object.entries(parameters))}`);
@@ -87,7 +92,7 @@ export const registerDevice = (details: string): Promise<string> =>
     'POST',
     `jsp/UpdateUserDevice.jsp?${buildQueryString([
       ['DETAIL_XML', details],
-      ['USER_CODE', signInSession.userName],
+      ['USER_CODE', signInSession.userId],
       ['REMOTE_HOST', ''],
     ])}`,
   );

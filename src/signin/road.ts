@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, VeltoConstants, VeltoGlobal, whileBusy } from '../base/index.ts';
+import { equalsIgnoreCase, isTrue, VeltoConstants, VeltoGlobal, whileBusy } from '../base/index.ts';
 import {
   passwordDigest,
   readServerInfo,
@@ -7,16 +7,17 @@ import {
   type VerifiedUser,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { checkIsNetworkActiveFirst, isNetworkPoor, plainRequest } from '../net/index.ts';
+import { checkIsNetworkActiveFirst, isNetworkPoor, plainRequest, waitForSession } from '../net/index.ts';
 import { chooseWork } from './application.ts';
 import { chooseApplication } from './choices.ts';
 import {
   emptyConnection,
   enterConnection,
   keepsPasswordKey,
-  readConnections,
+  readConnectionsOf,
   readForAll,
   storeForAll,
+  writeConnection,
   type StoredConnectionRecord,
 } from './connections.ts';
 import { badServer, type SignInEntry } from './credential-form.ts';
@@ -25,6 +26,7 @@ import { findAnswer, keepAnswer } from './kept-answers.ts';
 import { generatePin } from './new-pin.ts';
 import { pinKey } from './pin.ts';
 import { requestServer } from './requests.ts';
+import { openSession } from './server-session.ts';
 import { isHostedLogin, signInSession, SignInRefused, type SignInScreen } from './session.ts';
 import { proceedAfterAuthentication } from './start-panel.ts';
 
@@ -35,6 +37,7 @@ import { proceedAfterAuthentication } from './start-panel.ts';
 export async function signIn(screen: SignInScreen, entry: SignInEntry, application = ''): Promise<void> {
   beginConnection(entry.hostUrl, application);
   VeltoConstants.currentPassword = passwordDigest(entry.password);
+  VeltoGlobal.getInstance().offline = entry.workOffline === true;
   if (entry.workOffline || (await isNetworkPoor())) return signInOffline(screen);
   await signInOnline();
   await offerQuickSignIn(screen);
@@ -44,7 +47,7 @@ export async function signIn(screen: SignInScreen, entry: SignInEntry, applicati
 /** The same for a user whom the server knows by a code already. */
 export async function signInVerified(screen: SignInScreen, { answer, userId, digest }: VerifiedUser): Promise<void> {
   beginConnection(VeltoConstants.loginHostUrl);
-  signInSession.userName = userId;
+  signInSession.userId = userId;
   VeltoConstants.currentPassword = digest;
   await signInOnline(answer);
   await offerQuickSignIn(screen);
@@ -68,7 +71,7 @@ export async function signInAgain(
   connection: StoredConnectionRecord,
   digest: string,
 ): Promise<void> {
-  signInSession.userName = connection.curUser;
+  signInSession.userId = connection.curUser;
   signInSession.connection = { ...connection };
   VeltoConstants.loginHostUrl = connection.currhostUrl;
   VeltoConstants.currentPassword = digest;
@@ -85,7 +88,7 @@ async function signInOnline(known?: string): Promise<void> {
   await whileBusy(() => checkServer(VeltoConstants.loginHostUrl));
   const { answer, text } = await evaluate(known ?? (await whileBusy(requestServer, 'Authenticating user')));
   await acceptUser(answer);
-  await keepAnswer(signInSession.userName, text);
+  await keepAnswer(signInSession.userId, text);
 }
 
 /** No credentials leave before the address has proved to be the suite's. */
@@ -111,11 +114,11 @@ async function checkServer(hostUrl: string): Promise<void> {
 
 /** The session knows the user as the server does; the letter case stays as he types it. */
 async function acceptUser(user: SignInAnswer): Promise<void> {
-  if (!equalsIgnoreCase(user.userCode, signInSession.userName)) signInSession.userName = user.userCode;
+  if (!equalsIgnoreCase(user.userCode, signInSession.userId)) signInSession.userId = user.userCode;
   signInSession.user = user;
-  Object.assign(signInSession.connection, { curUser: signInSession.userName, curUserName: user.userName });
+  Object.assign(signInSession.connection, { curUser: signInSession.userId, curUserName: user.userName });
   Object.assign(VeltoConstants, {
-    userId: signInSession.userName,
+    userId: signInSession.userId,
     userName: user.userName,
     userType: user.userType,
     userLevel: user.userLevel,
@@ -132,10 +135,11 @@ async function acceptUser(user: SignInAnswer): Promise<void> {
 
 /** On this user's first sign-in: whether the next ones are to do without the password. */
 async function offerQuickSignIn(screen: SignInScreen): Promise<void> {
-  const userId = signInSession.userName;
+  const userId = signInSession.userId;
   const key = keepsPasswordKey(userId);
-  // A browser has no store that is safe enough for a password; it offers its own.
-  if (isHostedLogin() || (await readForAll(key)) !== null) return;
+  // A browser has no store that is safe enough for a password; it offers its own. So does the form of an app that stores
+  // no connections.
+  if (isHostedLogin() || !isTrue(VeltoConstants.userConnections) || (await readForAll(key)) !== null) return;
   const keeps = await VeltoAlertBox.getInstance().showConfirm('Do you want to save password ?');
   if (keeps && (await readForAll(pinKey(userId))) === null) await generatePin(screen, userId);
   await storeForAll(key, keeps ? '1' : '0');
@@ -143,14 +147,18 @@ async function offerQuickSignIn(screen: SignInScreen): Promise<void> {
 
 /** Without a network the same user comes in with the same password, into what the device remembers. */
 async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecord): Promise<void> {
-  const text = await findAnswer(signInSession.userName);
+  const text = await findAnswer(signInSession.userId);
   if (text === null) throw new SignInRefused('Invalid username or password.', 'password');
   if (!text) throw new SignInRefused('Poor Network');
-  const connection = known ?? (await findConnection(screen, signInSession.userName));
+  const connection = known ?? (await findConnection(screen, signInSession.userId));
+  // His data lies under his name as he typed it then.
+  signInSession.userId = connection.curUser;
   await acceptUser(readSignInAnswer(text));
   signInSession.connection = connection;
   VeltoGlobal.getInstance().connectionMode = 'AUTO';
+  await writeConnection(connection);
   await enterConnection(connection);
+  waitForSession(openSession);
   await proceedAfterAuthentication(screen);
 }
 
@@ -158,7 +166,7 @@ const worksOffline = ({ appConnOpt }: StoredConnectionRecord) => !['', '0'].incl
 
 /** One of the user's connections that may be worked in without a network. */
 async function findConnection(screen: SignInScreen, userId: string): Promise<StoredConnectionRecord> {
-  const connections = (await readConnections()).filter((one) => one.curUser === userId && worksOffline(one));
+  const connections = (await readConnectionsOf(userId)).filter(worksOffline);
   const [first, second] = connections;
   if (!first) throw new SignInRefused(`No cache data available for user ${userId}`);
   if (!second) return first;

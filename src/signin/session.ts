@@ -11,7 +11,7 @@ export const signInSession = {
   /** "Login:True" in a page that the server hosts, else "Login:False". */
   marker: 'Login:False',
   /** As typed, or as the server corrected it. */
-  userName: '',
+  userId: '',
   /** What the server told of the signed-in user. */
   user: null as SignInAnswer | null,
   /** Adds a connection to those that are stored. */

@@ -3,8 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { openScreen, screenRegistry, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
+import { VeltoRequestBuilder } from '../net/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
-import { emptyConnection, readConnections, retrieveMap, writeConnection } from './connections.ts';
+import { emptyConnection, readConnections, retrieveMap, textOfConnection } from './connections.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
 import { moveAnswers } from './kept-answers.ts';
 
@@ -159,11 +160,32 @@ describe('without a network', () => {
     await moveAnswers('MAYA', passwordDigest('Changed-1'));
     await offline('MAYA');
     await expect.element(alertText()).toHaveTextContent('Invalid username or password.');
-    await offline('MAYA', 'Changed-1');
-    // The device remembers one connection for each application: by now it is the other user's.
-    await expect.element(alertText()).toHaveTextContent('No cache data available for user MAYA');
     await offline('OMAR');
     await startPanel();
+  });
+
+  test('who gets in after the application was taken over has a session of his own as soon as there is a network', async () => {
+    await signInOnline('MAYA');
+    await signInOnline('OMAR');
+    await offline('maya');
+    await startPanel();
+    expect([VeltoConstants.userId, (await readConnections())[0]]).toMatchObject(['MAYA', { curUser: 'MAYA' }]);
+    const ask = () => new VeltoRequestBuilder('GET', '/tarvex/WelcomeMsgServlet?action=WELCOMEMSG').sendDataRequest('');
+    await expect(ask()).rejects.toThrow('network');
+    suite.network = true;
+    await Promise.all([ask(), ask()]);
+    const ofMaya = [...suite.sessions.values()].filter(({ user }) => user.code === 'MAYA');
+    expect([suite.sessions.size, ofMaya.at(-1)]).toMatchObject([2, { application: 'SFA', site: 'S001' }]);
+  });
+
+  test('a password that was changed meanwhile leads back to the sign-in', async () => {
+    await signInOnline('MAYA');
+    await offline('MAYA');
+    await startPanel();
+    suite.company.users[0]!.passwordDigest = passwordDigest('Changed-1');
+    suite.network = true;
+    await expect(new VeltoRequestBuilder('GET', '/tarvex/any').sendDataRequest('')).rejects.toThrow('session');
+    await expect.element(page.getByLabelText('Enter the password for MAYA')).toBeVisible();
   });
 });
 
@@ -179,7 +201,7 @@ test.each([
   ['an empty record', {}],
 ])('a stored connection: %s', (_, values) => {
   const record = { ...emptyConnection(), ...values };
-  expect(retrieveMap(writeConnection(record))).toEqual(record);
+  expect(retrieveMap(textOfConnection(record))).toEqual(record);
 });
 
 test('a stored connection of an earlier version is read as it was written', () => {

@@ -8,7 +8,9 @@ import {
   VeltoConstants,
   VeltoGlobal,
   whileBusy,
+  writeLog,
 } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
 import { VeltoParentSplitPanel } from '../widgets/index.ts';
 import { connectionPrefix, storeForAll, titleOf } from './connections.ts';
 import { signInSession, type SignInScreen } from './session.ts';
@@ -24,6 +26,15 @@ const startScreens: Record<string, [name: string, title: string]> = {
 export const openStartScreen = (name: string, title: string) =>
   openScreen(isScreenDefined(name) ? name : 'explorer', title);
 
+/** Where the server wants positions the shell's own service follows them. */
+function tellLocationService(): void {
+  const option = VeltoConstants.GEO_POS_OPTION;
+  if (option === '0') return;
+  nativeShell
+    .exec('GpsTracking', 'setGPSEnforcedVal', [option])
+    .catch((error) => writeLog(`The location service was not told: ${messageOf(error)}`));
+}
+
 /** The user is in: from here on nothing leads back into what was open before. */
 export async function beginSession(): Promise<void> {
   const { connection } = signInSession;
@@ -31,6 +42,7 @@ export async function beginSession(): Promise<void> {
   const authenticateUrl = `${VeltoConstants.loginHostUrl}/tarvex/AuthenticateServlet`;
   await storeForAll(`${connectionPrefix(connection)}AuthenticateURL`, authenticateUrl);
   state.homeTitle = isTrue(VeltoConstants.userConnections) ? titleOf(connection) : 'Velto Options';
+  tellLocationService();
   state.setSignedIn(true);
 }
 

@@ -4,7 +4,7 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
-import { emptyConnection, keepsPasswordKey, readConnections, storeForAll, writeConnection } from './connections.ts';
+import { emptyConnection, keepsPasswordKey, readConnections, storeForAll, textOfConnection } from './connections.ts';
 import { alertText, beginTest, button, opened, restart, startPanel } from './for-tests.ts';
 import { openPinPopup } from './new-pin.ts';
 import { signInSession } from './session.ts';
@@ -32,7 +32,7 @@ async function keep(user: string, application: string, { password, pin, counter 
     appConnOpt: application === 'SFA' ? '1' : '0',
     selectedSiteCode: 'S001',
   };
-  await storeForAll(`h:${application}`, writeConnection(connection));
+  await storeForAll(`h:${application}`, textOfConnection(connection));
   await storeForAll('userName', user);
   await storeForAll('curConnection', `/h:${application}./`);
   await storeForAll('counter', counter);
@@ -139,7 +139,7 @@ test('a PIN is changed by who knows it, and to another one', async () => {
   await keep('TESS', 'ESS', all);
   Object.assign(VeltoConstants, { userId: 'TESS', currentPassword: passwordDigest('welcome') });
   [signInSession.connection] = (await readConnections()) as [typeof signInSession.connection];
-  await openPinPopup('Change PIN', 400);
+  await openPinPopup('Change PIN');
   await userEvent.keyboard('9999');
   await expect.element(alertText()).toHaveTextContent('Incorrect PIN.');
   await userEvent.keyboard('12341234');

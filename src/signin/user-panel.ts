@@ -30,8 +30,8 @@ class UserPanel extends DialogPopup {
       this.hide();
       void open();
     };
-    const count = waiting ? [h('span', { class: 'user-entry-count' }, String(waiting))] : [];
-    this.add(new Widget(h('button', { type: 'button', class: 'user-entry', onclick }, icon(picture), text, ...count)));
+    const count = waiting ? [h('span', { class: 'count-badge' }, String(waiting))] : [];
+    this.add(new Widget(h('button', { type: 'button', class: 'optionLabel', onclick }, icon(picture), text, ...count)));
   }
 }
 
@@ -49,8 +49,7 @@ export async function openUserPanel(anchor: Element): Promise<void> {
   if (!VeltoGlobal.getInstance().isHostedMode()) {
     panel.addEntry('Offline Data', mdiSync, () => openScreen('sync'), kept.length);
     const mode = pin ? 'Change PIN' : 'Set PIN';
-    if (isTrue(VeltoConstants.userConnections))
-      panel.addEntry(mode, mdiCellphoneKey, () => openPinPopup(mode, document.documentElement.clientWidth));
+    if (isTrue(VeltoConstants.userConnections)) panel.addEntry(mode, mdiCellphoneKey, () => openPinPopup(mode));
     panel.add(new BluetoothToggle('Bluetooth Device'));
   }
   panel.addEntry('Change Password', mdiLockReset, addChangePasswordUI);

@@ -21,7 +21,6 @@ let alert: MockInstance<VeltoAlertBox['showAlert']>;
 beforeEach(() => {
   ({ suite, confirm } = beginTest());
   alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
-  state.loginMode = 'MV';
 });
 afterEach(() => suite.stop());
 
@@ -137,17 +136,12 @@ describe('logout', () => {
   test.each([
     ['nobody', 0],
     ['MAYA', 1],
-    ['OMAR', 0],
-  ])('without a network is told to the server later, unless the same user is back: %s', async (next, left) => {
+  ])('without a network is told to the server later, unless somebody is in by then: %s', async (next, left) => {
     await enter();
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
     await logoutUser();
     expect([state.isSignedIn(), openSessions()]).toEqual([false, 1]);
-    if (next !== 'nobody') {
-      Object.assign(VeltoConstants, { userId: next });
-      state.connectionMode = 'AUTO';
-      state.setSignedIn(true);
-    }
+    if (next !== 'nobody') state.setSignedIn(true);
     window.dispatchEvent(new Event('online'));
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(openSessions()).toBe(left);

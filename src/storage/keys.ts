@@ -15,7 +15,7 @@ export const globalKeys = new Set([
  * what belongs to one of them, and a user's PIN, kept password, sign-in answers, application group and offline objects.
  */
 const globalForms = [
-  /^h:/,
+  /(^|_)h:/,
   /(^|\.\/)(BUILD_NO|AuthenticateURL)$/,
   /^(iPin_|APP_GROUP_|OFFLINE-OBJ-)/,
   /_isPasswordStore$/,

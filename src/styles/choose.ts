@@ -13,10 +13,11 @@ function startFacts(deviceClass: DeviceClass): StartFacts {
 
 const inject = (names: readonly SheetName[]) => Promise.all(names.map((name) => sheets[name].ensureInjected()));
 
-/** Sheets load side by side; their order is the order of the names. */
-async function wear({ sheets: names, theme, passesFor }: Look): Promise<void> {
+/** Sheets load side by side; their order is the order of the names. A look without a theme has blue words. */
+async function wear({ sheets: names, theme = 'blue', passesFor }: Look): Promise<void> {
   Object.assign(VeltoGlobal.getInstance(), passesFor);
-  if (theme) setThemeColours(theme);
+  // A set that is in the page already stays behind the one that came later; so do its colours.
+  if (names.some((name) => !sheets[name].isAskedFor)) setThemeColours(theme);
   await inject([...startSheets, ...names]);
 }
 

@@ -63,19 +63,4 @@ export const Resources = bundle({
   syncImage: glyph(icon.mdiSync, 24),
   dataModelImage: glyph(icon.mdiDatabaseOutline, 20),
   deleteImage: glyph(icon.mdiTrashCanOutline, 24),
-  groupBoxDownImage: glyph(icon.mdiChevronDown, 24),
-  groupBoxUpImage: glyph(icon.mdiChevronUp, 24),
-});
-
-const disabled = '#b5bec8';
-
-/** Faces of a data table's pager. */
-export const PagerImages = bundle({
-  rowsButton: glyph(icon.mdiFormatListNumbered, 48),
-  firstPage: glyph(icon.mdiPageFirst, 19),
-  firstPageDisabled: glyph(icon.mdiPageFirst, 19, disabled),
-  previousPage: glyph(icon.mdiChevronLeft, 16),
-  nextPage: glyph(icon.mdiChevronRight, 16),
-  lastPage: glyph(icon.mdiPageLast, 19),
-  lastPageDisabled: glyph(icon.mdiPageLast, 19, disabled),
 });

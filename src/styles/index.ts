@@ -1,5 +1,5 @@
 export { chooseTheme, switchTheme } from './choose.ts';
-export { PagerImages, Resources, type ImageResource } from './images.ts';
+export { Resources, type ImageResource } from './images.ts';
 export type { DeviceClass } from './plan.ts';
 export { sheets } from './sheets.ts';
 export { setThemeColours } from './theme.ts';

@@ -4,6 +4,10 @@ export class SheetResource {
 
   constructor(readonly address: string) {}
 
+  get isAskedFor(): boolean {
+    return this.arrival !== undefined;
+  }
+
   /** True when this call put the sheet into the page. A sheet that could not be loaded may be asked for again. */
   async ensureInjected(): Promise<boolean> {
     const first = !this.arrival;
@@ -16,22 +20,37 @@ export class SheetResource {
    * The link stands in the page at once, so sheets load side by side and still win in the order they were asked for.
    * They stand before all other styles: what a widget says of its own layout wins over them.
    */
-  private inject(): Promise<void> {
+  private async inject(): Promise<void> {
+    let link = this.createLink();
+    const before = [...document.head.querySelectorAll('link[data-sheet]')].at(-1);
+    if (before) before.after(link);
+    else document.head.prepend(link);
+    try {
+      // Without its sheets the app is of no use: a line that dropped for a moment gets a second try, in the same place.
+      await loaded(link).catch(() => {
+        const again = this.createLink();
+        link.replaceWith(again);
+        link = again;
+        return loaded(again);
+      });
+    } catch {
+      link.remove();
+      this.arrival = undefined;
+      throw new Error(`The style sheet ${this.address} could not be loaded.`);
+    }
+  }
+
+  private createLink(): HTMLLinkElement {
     const link = document.createElement('link');
     link.rel = 'stylesheet';
     link.href = this.address;
     link.dataset.sheet = '';
-    const arrival = new Promise<void>((resolve, reject) => {
-      link.onload = () => resolve();
-      link.onerror = () => {
-        link.remove();
-        this.arrival = undefined;
-        reject(new Error(`The style sheet ${this.address} could not be loaded.`));
-      };
-    });
-    const before = [...document.head.querySelectorAll('link[data-sheet]')].at(-1);
-    if (before) before.after(link);
-    else document.head.prepend(link);
-    return arrival;
+    return link;
   }
 }
+
+const loaded = (link: HTMLLinkElement) =>
+  new Promise((resolve, reject) => {
+    link.onload = resolve;
+    link.onerror = reject;
+  });

@@ -45,5 +45,5 @@ export const sheets = {
 };
 export type SheetName = keyof typeof sheets;
 
-/** In the page before any set, in this order. */
+/** In the page before any set, in this order. What all forms, dashboards or posts need comes between these two. */
 export const startSheets: SheetName[] = ['CommonSheet', 'IosSheetB.companion'];

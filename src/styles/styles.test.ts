@@ -90,11 +90,19 @@ test('a phone gets its colours; bars hide nothing and are read on every ground',
   const footer = h('div', { class: 'outerFooter' }, h('div', { class: 'footer' }, below));
   document.body.append(h('div', { class: 'outerHeader' }, h('div', { class: 'header' }, above)), contents, footer);
   expect(getComputedStyle(above).color).toBe('rgb(255, 255, 255)');
-  expect(getComputedStyle(below).color).toBe('rgb(66, 133, 244)');
+  expect(getComputedStyle(below).color).toBe('rgb(26, 99, 214)');
   contents.scrollTop = contents.scrollHeight;
   expect(lastRow.getBoundingClientRect().bottom).toBeLessThanOrEqual(footer.getBoundingClientRect().top);
 
+  // White is lost on orange, and orange on white.
   await switchTheme('Orange', 'Mobile');
-  expect(getComputedStyle(below).color).toBe('rgb(249, 168, 3)');
+  expect(getComputedStyle(above).color).toBe('rgb(31, 41, 51)');
+  expect(getComputedStyle(below).color).toBe('rgb(176, 79, 0)');
   expect(VeltoConstants.themeColor).toBe('#4285f4');
+
+  // The set that came last keeps winning, and its colours go with it.
+  await switchTheme('Red', 'Mobile');
+  await switchTheme('Orange', 'Mobile');
+  expect(getComputedStyle(above.parentElement!).backgroundColor).toBe('rgb(244, 67, 54)');
+  expect(getComputedStyle(below).color).toBe('rgb(198, 40, 40)');
 });

@@ -1,17 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { recordsOf } from '../../../server/company/index.ts';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { defineScreen, openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { registerOfflineRoad } from '../../net/index.ts';
-import { listKept, navigateToEditor, offlineRoad, sync } from '../../offline/index.ts';
+import { listKept, navigateToEditor, offlineRoad, offlineStates, sync } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
-import { openEditor, type EditorArguments, type VeltoEditorContainer } from './container.ts';
+import { contribute } from '../contribution.ts';
+import type { EditorArguments, VeltoEditorContainer } from './container.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
 
-defineScreen('editor', async () => openEditor);
+contribute();
 
 beforeEach(() => {
   suite = startSuite();
@@ -45,7 +46,24 @@ function type(fieldId: string, value: string): void {
 async function open(args: EditorArguments, entry: Partial<MenuEntry> = {}): Promise<void> {
   const order = MenuEntry.of({ objName: 'sales_order', objType: 'T', title: 'Orders', ...entry });
   await openScreen('editor', order, args);
-  await vi.waitFor(() => expect(heading()).toBe('Order'));
+  await vi.waitFor(() => expect(heading()).toBe(order.objName === 'customer' ? 'Customer' : 'Order'));
+}
+
+function endSession(): void {
+  state.setSignedIn(false);
+  offlineStates.clear();
+  suite.company.openEditors.clear();
+  new WallToWallPanel('Sign in').enter();
+}
+
+/** The device sends what waits as soon as the user is in. */
+async function signIn(userId: string): Promise<void> {
+  VeltoConstants.userId = userId;
+  suite.signIn(userId);
+  state.setSignedIn(true);
+  await sync();
+  new WallToWallPanel('Home').enter();
+  state.events.emit('started', state);
 }
 
 test('Abort asks when something would be lost', async () => {
@@ -62,8 +80,7 @@ test('Abort asks when something would be lost', async () => {
 test('a record is viewed, then edited; a confirmed one stays as it is', async () => {
   await open({ keyValues: 'SO-1001:' });
   await press('Edit');
-  await vi.waitFor(() => expect(document.querySelector('dialog')?.textContent).toContain('A confirmed order stays'));
-  await press('OK');
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith('A confirmed order stays as it is.'));
   await press('Back');
   await open({ keyValues: 'SO-1140:' });
   expect(document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')?.readOnly).toBe(true);
@@ -77,7 +94,36 @@ test('a record is viewed, then edited; a confirmed one stays as it is', async ()
   expect(title()).toBe('Home');
 });
 
-test('what waits on the device is opened again, and takes its own place', async () => {
+test.each(['sales_order', 'customer'])(
+  'what was typed into a %s outlives the session, for its user alone',
+  async (objName) => {
+    const reference = objName === 'customer' ? 'city' : 'reference';
+    const entry = { objName, isOfflineEnabled: String(objName === 'sales_order') };
+    const field = () => document.querySelector<HTMLInputElement>(`[id="Detail1.1.${reference}"]`);
+    await open({ mode: 'E', keyValues: objName === 'customer' ? 'C1002' : 'SO-1140' }, entry);
+    type(`Detail1.1.${reference}`, 'typed');
+    endSession();
+    expect(field()).toBeNull();
+    await signIn('MAYA');
+    await vi.waitFor(() => expect(field()?.value).toBe('typed'));
+    if (objName === 'sales_order') await press('Next');
+    await press('Finish');
+    await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed'));
+    await press('Close');
+    const [saved] = recordsOf(suite.company, objName).find(([head]) => Object.values(head!.values).includes('typed'))!;
+    expect(saved!.values[reference]).toBe('typed');
+
+    await open({ mode: 'A' });
+    type('Detail1.1.reference', 'secret');
+    endSession();
+    await signIn('OMAR');
+    await signIn('MAYA');
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect([title(), document.body.textContent]).toEqual(['Home', expect.not.stringContaining('secret')]);
+  },
+);
+
+test('what waits on the device is opened again, outlives the session, and takes its own place', async () => {
   const offline = { isOfflineEnabled: 'true' };
   await open({ mode: 'E', keyValues: 'SO-1140' }, offline);
   state.offline = true;
@@ -90,6 +136,11 @@ test('what waits on the device is opened again, and takes its own place', async 
   await navigateToEditor((await listKept())[0]!);
   await vi.waitFor(() => expect([title(), heading()]).toEqual(['Sales Orders', 'Order']));
   type('Detail1.1.reference', 'second');
+  state.offline = false;
+  endSession();
+  await signIn('MAYA');
+  await vi.waitFor(() => expect(heading()).toBe('Order'));
+  state.offline = true;
   await press('Finish');
   await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
   expect(await listKept()).toHaveLength(1);

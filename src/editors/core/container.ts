@@ -9,6 +9,8 @@ import {
 } from '../../base/index.ts';
 import type { ActionInfoBean, MenuEntry } from '../../contract/index.ts';
 import { h, PopupOptions, VeltoAlertBox, VeltoLoadingPanel } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import type { MVeltoOffline } from '../../offline/index.ts';
 import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { showSummary } from '../flow/index.ts';
 import { createFormPage, showSuccessPage } from '../freeform/index.ts';
@@ -67,7 +69,6 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     parent: AppScreen | null,
   ) {
     super(current.start.entry.title, parent);
-    this.element.classList.add('editor-screen');
     const stop = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => {
       if (signedIn) this.dispose();
       else if (this.current.isChanged) layAside(this.current);
@@ -184,7 +185,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       [2, 'Cancel', isOwnRow, () => this.cancelRow()],
       [2, 'Back', !isAtMainForm && !isOwnRow, () => session.leave()],
       [1, 'Done', isOwnRow, () => this.go(() => session.saveRow())],
-      [1, 'Edit', mayEdit, () => this.edit()],
+      [1, 'Edit', mayEdit, () => this.go(() => this.begin('E', session.key))],
     ]);
     this.setHeaderWidget(header.get(2) ?? (isReadOnly ? this.backButton : this.abortButton), 2);
     this.setHeader(header.get(1) ?? h('span'));
@@ -235,6 +236,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     try {
       await this.current.settled();
       if (!wantsCheck || this.current.isReadOnly || this.page?.check()) await step();
+    } catch (error) {
+      tellFailure(error);
     } finally {
       this.isMoving = false;
       // Without a network there may be another way on.
@@ -255,13 +258,6 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.notice.textContent = text;
     this.notice.classList.toggle('good', isGood);
     this.content.element.prepend(this.notice);
-  }
-
-  private async edit(): Promise<void> {
-    const { details, data, key } = this.current;
-    const reason = details.getLockMessage(data.getRows(1)[0]?.values ?? {});
-    if (reason) await VeltoAlertBox.getInstance().showAlert(reason);
-    else await this.go(() => this.begin('E', key));
   }
 
   private async cancelRow(): Promise<void> {
@@ -312,23 +308,28 @@ export interface EditorArguments {
   mode?: EditorMode;
   /** The record's key, each value followed by ":". */
   keyValues?: string;
+  kept?: MVeltoOffline;
   editorId?: string;
   presets?: Record<string, string>;
+  /** What is wrong with it so far. */
+  notice?: string;
 }
 
 /** Opens a new transaction, or the record that has the key: to be viewed, unless the entry's mode says otherwise. */
-export function openEditor(entry: MenuEntry, { mode, keyValues = '', ...rest }: EditorArguments = {}): AppScreen {
+export function openEditor(
+  entry: MenuEntry,
+  { mode, keyValues = '', notice = '', ...rest }: EditorArguments = {},
+): AppScreen {
   const key = keyValues.replace(/:$/, '');
   const wanted = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
   const start = { entry, mode: mode ?? (key ? wanted : 'A'), key, ...rest };
   const screen = new VeltoEditorContainer(new EditorSession(start), VeltoGlobal.getInstance().currentScreen);
-  void screen.show();
+  void screen.show().then(() => notice && screen.tell(notice));
   return screen;
 }
 
 /** Opens a transaction again that was not finished when its user had to sign in again. */
 export function goOnWith(session: EditorSession): void {
-  session.goOn();
   const screen = new VeltoEditorContainer(session, VeltoGlobal.getInstance().currentScreen);
   screen.enter();
   void screen.show().then(() => screen.tell('You can go on: everything you have entered is still here.', true));

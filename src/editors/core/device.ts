@@ -1,15 +1,9 @@
 import { formatDate, isTrue, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
-import {
-  readSyncVerdict,
-  readTransaction,
-  type MenuEntry,
-  type RowValues,
-  type TransactionRow,
-} from '../../contract/index.ts';
+import { readTransaction, type MenuEntry, type RowValues, type TransactionRow } from '../../contract/index.ts';
 import { isNetworkPoor, RequestStopped, type TakeError } from '../../net/index.ts';
 import { isObjOfflineEnabled, writeBlankForm, type ObjDetails } from '../../objects/index.ts';
 import {
-  getLastSyncAnswer,
+  getSyncedKey,
   isOffline,
   listKept,
   offlineStates,
@@ -18,20 +12,11 @@ import {
   writeOfflineDataToFile,
   type MVeltoOffline,
 } from '../../offline/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { NotSaved, VeltoStorage } from '../../storage/index.ts';
 
-/** States that an editor works on. */
-const claimed = new WeakSet<MVeltoOffline>();
-
-/** The state that was opened for this editor, else one of its own where the object may be worked on offline. */
-export function claimState({ objName, isOfflineEnabled }: MenuEntry): MVeltoOffline | null {
-  const { current } = offlineStates;
-  const given = current?.objName === objName && !claimed.has(current) ? current : null;
-  const staysOffline = isTrue(isOfflineEnabled) || isObjOfflineEnabled(objName);
-  const state = given ?? (staysOffline ? offlineStates.open(objName) : null);
-  if (state) claimed.add(state);
-  return state;
-}
+/** What the device is to hold of a transaction, where its object may be worked on offline. */
+export const openState = ({ objName, isOfflineEnabled }: MenuEntry): MVeltoOffline | null =>
+  isTrue(isOfflineEnabled) || isObjOfflineEnabled(objName) ? offlineStates.open(objName) : null;
 
 /** What the server has put into its last new row of a form. */
 interface Beginning {
@@ -71,9 +56,8 @@ export async function deliver(
     offline.putRows(rows);
     await writeOfflineDataToFile(offline, title);
   }
-  const { objName, offlineId } = offline;
   const isReachable = !isOffline() && !(await isNetworkPoor());
-  const running = isReachable ? sync({ objName, takeError }) : null;
+  const running = isReachable ? sync({ state: offline, takeError }) : null;
   const stopped = await running?.then(
     () => null,
     (error: unknown) => {
@@ -81,9 +65,10 @@ export async function deliver(
       throw error;
     },
   );
-  // A run that was under way may have sent it before, or one in front of it has got no answer.
-  if ((await listKept()).some((kept) => kept.offlineId === offlineId)) return null;
-  if (stopped?.offlineId === offlineId) throw new RequestStopped('errors');
-  const verdict = readSyncVerdict(200, getLastSyncAnswer(), offlineId);
-  return verdict && 'tranId' in verdict ? verdict.tranId : '';
+  const { offlineId } = offline;
+  if (stopped?.reason === 'refused' && stopped.offlineId === offlineId) throw new RequestStopped('errors');
+  if (!offline.isKept && !getSyncedKey(offlineId)) throw new NotSaved();
+  // One in front of it may have got no answer.
+  const isWaiting = offline.isKept && (await listKept()).some((kept) => kept.offlineId === offlineId);
+  return isWaiting ? null : getSyncedKey(offlineId);
 }

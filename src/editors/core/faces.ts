@@ -1,5 +1,6 @@
 import type { FinishAnswer, MenuEntry } from '../../contract/index.ts';
 import type { Widget } from '../../kit/index.ts';
+import type { MVeltoOffline } from '../../offline/index.ts';
 import type { WallToWallPanel } from '../../widgets/index.ts';
 import type { EditorSession } from './session.ts';
 
@@ -13,6 +14,7 @@ export interface EditorStart {
   /** The record's key, its values joined by ":"; empty for a new one. */
   key?: string;
   /** Goes on with a transaction that waits on the device. */
+  kept?: MVeltoOffline;
   editorId?: string;
   /** Values that the first form begins with, by column. */
   presets?: Record<string, string>;
@@ -34,6 +36,8 @@ export type CreateFormPage = (session: EditorSession, formNo: number, domId: num
 export interface Finished extends FinishAnswer {
   /** It waits on the device for the server; `tranId` is empty then. */
   isWaiting: boolean;
+  /** The server has worked out more of it than the device knows. */
+  isPartial?: boolean;
 }
 
 /** A transaction that was saved, and what there is to show of it. */

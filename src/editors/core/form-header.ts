@@ -14,8 +14,12 @@ export function getKeyText({ details, data, place, key }: EditorSession): string
   if (!parts.length) return key.replaceAll(':', '-');
   const values = data.getRows(1)[0]?.values ?? {};
   return parts
-    .filter(({ column }) => values[column])
-    .map(({ label, column }) => (label ? `${label}: ${values[column]}` : values[column]!))
+    .map(({ label, column }) => {
+      const value = values[column] ?? '';
+      const shown = details.getOptions(1, column)?.get(value) ?? value;
+      return shown && label ? `${label}: ${shown}` : shown;
+    })
+    .filter(Boolean)
     .join(', ');
 }
 

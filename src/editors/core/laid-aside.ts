@@ -22,10 +22,17 @@ export function layAside(session: EditorSession): void {
   laidAside.push({ ...whoWorksWhere(), session });
 }
 
-/** What the signed-in user has left where he works now. What someone else has left is gone. */
+/** Someone has signed in. What another user has left is gone; his own is held before the device sends what waits. */
+export function claimLaidAside(): void {
+  const { user } = whoWorksWhere();
+  laidAside = laidAside.filter((left) => left.user === user);
+  for (const { session } of laidAside) session.goOn();
+}
+
+/** What the user has left where he works now. */
 export function takeUp(): EditorSession[] {
-  const { user, place } = whoWorksWhere();
-  const own = laidAside.filter((left) => left.user === user);
-  laidAside = own.filter((left) => left.place !== place);
-  return own.filter((left) => left.place === place).map(({ session }) => session);
+  const { place } = whoWorksWhere();
+  const taken = laidAside.filter((left) => left.place === place);
+  laidAside = laidAside.filter((left) => left.place !== place);
+  return taken.map(({ session }) => session);
 }

@@ -1,5 +1,5 @@
 import { messageOf, writeLog } from '../../base/index.ts';
-import { readFieldId } from '../../contract/index.ts';
+import { readFieldId, writeFieldId } from '../../contract/index.ts';
 import type { EditorScreen } from './session.ts';
 
 type PageFunction = ((...given: unknown[]) => unknown) | undefined;
@@ -21,6 +21,11 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
   return {
     getFldData,
     setFldData,
+    setElemValue: (name: string, value: string) => setFldData(writeFieldId({ formNo: 1, domId: 1, name }), value),
+    openPophelpFromJs(name: string) {
+      const field = document.getElementById(writeFieldId({ ...screen.session.place, name }));
+      field?.parentElement?.querySelector<HTMLElement>('.pophelpImg-Editor')?.click();
+    },
     closeEditorInMobile: () => screen.leave(),
     setHtml: (html: string) => void drawn.set(nameOf(document.activeElement), html),
     myfunction(value: string, elementId: string) {

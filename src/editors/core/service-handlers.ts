@@ -71,7 +71,7 @@ export function chooseRows(title: string, rows: TransactionRow[], details: ObjDe
         'div',
         {},
         h('h2', {}, title),
-        ...rows.map((row, index) => h('label', {}, boxes[index]!, drawRowTitle(details, row))),
+        ...rows.map((row, index) => h('label', {}, boxes[index]!, drawRowTitle(details, row).element)),
         h('button', { type: 'button', class: 'doneButtonIcon icon-tick', 'aria-label': 'Done', onclick: done }, 'Done'),
       ),
     );

@@ -29,7 +29,7 @@ import {
 } from '../../objects/index.ts';
 import { isOffline, offlineStates, type MVeltoOffline } from '../../offline/index.ts';
 import type { FieldHost } from '../../widgets/index.ts';
-import { beginRow, claimState, deliver, keepBeginning } from './device.ts';
+import { beginRow, deliver, keepBeginning, openState } from './device.ts';
 import type { EditorMode, EditorStart, Finished } from './faces.ts';
 import { readFault } from './faults.ts';
 import { ItemChangeQueue, sendItemChange } from './item-changes.ts';
@@ -108,7 +108,7 @@ export class EditorSession {
     this.mode = mode;
     this.key = key;
     this.editorId = editorId || `${VeltoConstants.userId}${getRandomNumber()}`;
-    this.state = claimState(entry);
+    this.state = start.kept ?? openState(entry);
     this.offline = this.isReadOnly ? null : this.state;
   }
 
@@ -263,6 +263,8 @@ export class EditorSession {
       const formNo = this.takeStartForm();
       const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
       await this.show(formNo, await this.ask({ action: 'FIRST_CALL', formNo, parameters }));
+      const lock = mode === 'E' && this.details.getLockMessage(this.data.getRows(1)[0]?.values ?? {});
+      if (lock) throw new Error(lock);
       if (mode === 'E' && !isOffline()) void populateAttachmentData(this, formNo);
     });
   }
@@ -312,7 +314,12 @@ export class EditorSession {
     const answer = { editFlag: this.mode, tranId: key ?? '', rows };
     const [keyColumn] = this.details.getKeyColumns(1);
     for (const { formNo, values } of rows) if (formNo === 1 && keyColumn) values[keyColumn] ||= answer.tranId;
-    return { ...answer, dataXml: writeTransaction(answer), isWaiting: key === null };
+    return {
+      ...answer,
+      dataXml: writeTransaction(answer),
+      isWaiting: key === null,
+      isPartial: key !== null && offline.hasLeftServer,
+    };
   }
 
   // Rows of lists and sub-forms
@@ -450,10 +457,11 @@ export class EditorSession {
   /** The editor closes. */
   end(): void {
     this.changes.skip();
-    if (this.state) offlineStates.close(this.state);
+    // With a session end all of them.
+    if (this.state && VeltoGlobal.getInstance().isSignedIn()) offlineStates.close(this.state);
   }
 
-  /** The user has signed in again: the editor opens where it was closed. */
+  /** The user has signed in again, and the editor opens where it was closed. */
   goOn(): void {
     this.isForgotten = true;
     if (this.state) offlineStates.reopen(this.state);

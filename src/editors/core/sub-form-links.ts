@@ -24,7 +24,7 @@ export class SubFormLinks extends Widget {
           'button',
           { type: 'button', class: 'wizardSubFeed', disabled: isLocked, onclick: () => this.open(formNo) },
           title,
-          ...(count ? [h('span', { class: 'sub-form-count' }, String(count))] : []),
+          ...(count ? [h('span', { class: 'count-badge' }, String(count))] : []),
         ),
       );
     this.bar.replaceChildren(...links);

@@ -26,7 +26,7 @@ async function draw(objName: string, finished: Finished): Promise<string> {
   try {
     const styleSheet = (await getObjectSummaryXSL(objName)).trim();
     if (styleSheet === noSummary) return '';
-    if (styleSheet) return await transformXml(finished.dataXml, styleSheet);
+    if (styleSheet && !finished.isPartial) return await transformXml(finished.dataXml, styleSheet);
   } catch (error) {
     debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);
   }
@@ -36,9 +36,12 @@ async function draw(objName: string, finished: Finished): Promise<string> {
 
 /** What there is to show of a transaction that was just finished. A summary that fails leaves the message. */
 export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
-  const html = (await whileBusy(() => draw(objName, finished))).trim();
-  const message = finished.isWaiting
+  const { isWaiting, tranId } = finished;
+  const isKnown = isWaiting || tranId !== '';
+  if (!isKnown) plainAlert('Tran id is not present for the above Transaction');
+  const html = isKnown ? (await whileBusy(() => draw(objName, finished))).trim() : '';
+  const message = isWaiting
     ? 'Saved on this device, not completed yet. It waits to be sent.'
-    : `Transaction Completed #ID ${finished.tranId}`;
+    : `Transaction Completed #ID ${tranId}`;
   return { ...finished, html: html === noSummary ? '' : html, message };
 }

@@ -1,14 +1,15 @@
 import { mdiCheckCircle, mdiClockOutline } from '@mdi/js';
-import { equalsIgnoreCase, messageOf, plainAlert } from '../../base/index.ts';
+import { equalsIgnoreCase, messageOf, parseXml, plainAlert, writeXml } from '../../base/index.ts';
 import { openInAppBrowser } from '../../bridges/index.ts';
-import type { ActionInfoBean } from '../../contract/index.ts';
+import { readStatusChange, type ActionInfoBean, type StatusChange } from '../../contract/index.ts';
 import { h, icon, showMarkup, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { getHostUrl } from '../../net/index.ts';
-import { callServiceHandler, objectNews } from '../../objects/index.ts';
+import { applyStatus, callServiceHandler, objectNews } from '../../objects/index.ts';
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import type { EditorMode, EditorScreen, SavedTransaction } from '../core/session.ts';
+import { getAllFormSummaryXsl } from '../core/summary.ts';
 import { exportSummaryButtons } from './page-script.ts';
 import { getDownloadUrl, getSummaryActions, getSummaryForm, kinds, type Kind } from './summary-actions.ts';
 import './summary.css';
@@ -36,11 +37,12 @@ function drawPreview(html: string): HTMLElement {
 export class SummaryPage extends Widget {
   private readonly heading: HTMLElement;
   private readonly news = h('p', { class: 'summary-news', role: 'status' });
+  private preview: HTMLElement;
   private isBusy = false;
 
   constructor(
     private readonly screen: EditorScreen,
-    private readonly saved: SavedTransaction,
+    private saved: SavedTransaction,
   ) {
     // A dialog that is open: the keys of the editor below rest.
     super(h('dialog', { id: 'summary-maincontainer', open: true, 'aria-labelledby': 'summary_msgLabel' }));
@@ -50,10 +52,11 @@ export class SummaryPage extends Widget {
     const state = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
     const done = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
     const actions = getSummaryActions(screen.session, isWaiting);
+    this.preview = drawPreview(html);
     this.element.append(
       h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, state, this.heading),
       this.news,
-      drawPreview(html),
+      this.preview,
       h('div', { id: 'Summary-borderPanel', class: 'summaryborderPanel' }),
       h(
         'div',
@@ -107,7 +110,10 @@ export class SummaryPage extends Widget {
       this.screen.leave();
     },
     call: async (action) => {
-      if (await this.performServiceAction(action)) this.news.textContent = `${action.title.trim()}: done`;
+      const answer = await this.performServiceAction(action);
+      if (answer === null) return;
+      this.news.textContent = `${action.title.trim()}: done`;
+      await this.showChange(readStatusChange(answer));
     },
     remove: (action) => (this.saved.isWaiting ? this.removeFromDevice(action) : this.removeFromServer(action)),
   };
@@ -141,7 +147,7 @@ export class SummaryPage extends Widget {
 
   private async removeFromServer(action: ActionInfoBean): Promise<void> {
     const { objName, offline } = this.screen.session;
-    if (!(await this.performServiceAction(action))) return;
+    if ((await this.performServiceAction(action)) === null) return;
     if (offline?.isKept) {
       // It went by way of the device, which has counted it.
       syncTodaysDashboard(objName, offline.forms, 'D');
@@ -150,14 +156,28 @@ export class SummaryPage extends Widget {
     this.screen.leave();
   }
 
-  /** Has the server run an action on the saved record. False when it did not; the user knows why. */
-  private async performServiceAction(action: ActionInfoBean): Promise<boolean> {
+  /** The record as it is after an action. */
+  private async showChange(told: StatusChange): Promise<void> {
+    const { details, objName } = this.screen.session;
+    const data = parseXml(this.saved.dataXml);
+    const head = data.getElementsByTagName('Detail1')[0];
+    for (const [name, value] of Object.entries(applyStatus({}, details.object!, told))) {
+      const [field] = head?.getElementsByTagName(name) ?? [];
+      if (field) field.textContent = value;
+    }
+    this.saved = await getAllFormSummaryXsl(objName, { ...this.saved, dataXml: writeXml(data) });
+    const preview = drawPreview(this.saved.html);
+    this.preview.replaceWith(preview);
+    this.preview = preview;
+  }
+
+  /** Has the server run an action on the saved record. Gives its answer; null when it did not, as the user knows. */
+  private async performServiceAction(action: ActionInfoBean): Promise<string | null> {
     const { details, objName } = this.screen.session;
     const { tranId: key } = this.saved;
     const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key);
-    if (answer === null) return false;
     // Lists ask for their rows again.
-    objectNews.emit('saved', { objName, key, rows: [] });
-    return true;
+    if (answer !== null) objectNews.emit('saved', { objName, key, rows: [] });
+    return answer;
   }
 }

@@ -101,7 +101,7 @@ test.each([
   await vi.waitFor(() => expect(buttons()).toEqual([]));
 });
 
-test('an action that the server runs leaves the summary open and tells how it went', async () => {
+test('an action that the server runs leaves the summary open, tells how it went and shows what it has changed', async () => {
   await save();
   const news = document.querySelector('.summary-news')!;
   const asks = () => suite.requests.filter(({ url }) => url.includes('WebQXTServiceHandlerServlet2')).length;
@@ -112,6 +112,7 @@ test('an action that the server runs leaves the summary open and tells how it we
   tap('Confirm');
   await vi.waitFor(() => expect(news.textContent).toBe('Confirm: done'));
   expect(order()!.order_status).toBe('C');
+  await vi.waitFor(() => expect(document.querySelector('.previewPanelStyle')!.textContent).toContain('Confirmed'));
 });
 
 test('what waits on the device can be deleted there, and the server is asked nothing about it', async () => {

@@ -99,8 +99,11 @@ export class FieldController {
     event.preventDefault();
     const next = this.findNext(input);
     if (this.fields.get(input)!.editStyle === 'multi') input.commit();
-    else if (next) next.control.focus();
-    else input.control.blur();
+    else if (next) {
+      next.control.focus();
+      // As Tab does: what is typed now takes the place of what stands there.
+      if (next.control instanceof HTMLInputElement) next.control.select();
+    } else input.control.blur();
   }
 
   private onFocus({ target }: FocusEvent): void {

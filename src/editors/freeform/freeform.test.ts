@@ -94,10 +94,11 @@ describe('a page that cannot be left', () => {
 });
 
 test('the answer to a change fills other fields, while the user types on where Enter has led him', async () => {
-  const { box } = await open('sales_order');
+  const { session, box } = await open('sales_order');
+  session.fill({ 'Detail1.1.reference': 'PO' });
   await userEvent.type(box('cust_code'), 'C1001{Enter}');
   expect(document.activeElement).toBe(box('reference'));
-  await userEvent.type(box('reference'), 'PO 4711');
+  await userEvent.keyboard('PO 4711');
   await vi.waitFor(() => expect(box('cust_name').value).toBe('Albion Stores'));
   expect(box('reference').value).toBe('PO 4711');
   expect(document.activeElement).toBe(box('reference'));

@@ -18,7 +18,7 @@ export function offerPanelOptions(boxes: readonly VeltoGroupBox[], current: Velt
       for (const box of concerned) box.open = opens;
       popup.hide();
     };
-    const attributes = { type: 'button', id: `hpnlID_${name}`, class: 'panelOption', disabled: !concerned.length };
+    const attributes = { type: 'button', id: `hpnlID_${name}`, class: 'optionLabel', disabled: !concerned.length };
     return h('button', { ...attributes, onclick: run }, icon(picture), name);
   });
   popup.setContent(h('div', { id: 'vPnlID' }, ...rows));

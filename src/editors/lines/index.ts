@@ -15,15 +15,13 @@ export class LineList extends Panel implements FormPage {
   private readonly summary = h('p', { class: 'line-total', role: 'status' });
   readonly formNo: number;
   private readonly fields: FormField[];
-  private readonly template: string;
   private searched = '';
 
   constructor(private readonly session: EditorSession) {
     super(h('div', { class: 'line-list' }));
     const { details, events, place } = session;
-    const { dispMetadata = '', scanMetadata = '' } = details.getForm(place.formNo) ?? {};
+    const { scanMetadata = '' } = details.getForm(place.formNo) ?? {};
     this.formNo = place.formNo;
-    this.template = dispMetadata;
     this.fields = (details.getLayout(place.formNo)?.fields ?? []).filter(({ visible }) => visible);
     const filter = readAutoSearch(scanMetadata);
     const draw = () => this.draw((row) => !filter || !this.searched || filter(row.values, this.searched));
@@ -66,12 +64,12 @@ export class LineList extends Panel implements FormPage {
     const { session } = this;
     const { details, isReadOnly, faults } = session;
     const title = drawRowTitle(details, row);
-    const others = this.fields.filter(({ name }) => row.values[name] && !this.template.includes(name));
+    const others = this.fields.filter(({ name }) => row.values[name] && !title.columns.includes(name));
     const fault = [...faults].find(([fieldId]) => fieldId.startsWith(`Detail${row.formNo}.${row.domId}.`))?.[1];
     const texts = h(
       'div',
       { class: 'line-texts' },
-      title,
+      title.element,
       ...others.map(
         (field) =>
         h('span', {}, `${field.label || getDefaultDisplayName(field.name)} `, h('b', {}, shownText(field, row.values[field.name]))), // prettier-ignore
@@ -81,7 +79,7 @@ export class LineList extends Panel implements FormPage {
     const card = new Panel(h('li', { class: row.selected === 'Y' ? 'chosen' : '' }));
     card.add(new TouchWidget(texts, () => void session.openRow(row.domId)));
     if (!isReadOnly && row.selected !== 'N') {
-      const name = title.textContent;
+      const name = title.element.textContent;
       const remove = () => void this.remove(row, name);
       card.element.append(
         h('button', { type: 'button', 'aria-label': `Delete ${name}`, onclick: remove }, icon(mdiTrashCanOutline)),

@@ -70,12 +70,14 @@ export class FeedAnswer {
     this.asked = 0;
   }
 
-  /** Shows a record that was just saved, until the server is asked again. */
-  put(row: TransactionRow): void {
+  /** Shows what has become of a record, until the server is asked again. */
+  put(row: TransactionRow, isNew = false): void {
     const key = keyOf(row);
-    const at = this.rows.findIndex((other) => keyOf(other) === key);
-    this.rows = at < 0 ? [row, ...this.rows] : this.rows.with(at, row);
-    this.keys.add(key);
+    if (this.keys.has(key)) this.rows = this.rows.map((other) => (keyOf(other) === key ? row : other));
+    else if (isNew && !this.question.search) {
+      this.rows = [row, ...this.rows];
+      this.keys.add(key);
+    }
   }
 
   private forget(): void {

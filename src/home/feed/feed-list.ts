@@ -6,7 +6,9 @@ import type { FeedRow } from './home-page.ts';
 
 const idOf = (row: FeedRow): string => (row.kept ? `kept ${row.kept.place}` : keyOf(row));
 
-/** The rows of an object have the same lines, but for values that are missing: the highest of some tells for all. */
+/** The rows of an object have the same lines, but for values that are missing: the highest of these tells for all. */
+const sampleSize = 10;
+
 function measure(rows: HTMLElement[], place: HTMLElement): number {
   place.append(...rows);
   const heights = rows.map((row) => row.getBoundingClientRect().height);
@@ -22,10 +24,12 @@ export class FeedList extends Widget {
     selection: FeedRow[] | null;
   }>();
   private readonly rowHeight: number;
+  private readonly sample: number;
   private readonly list: VirtualList<FeedRow>;
   /** A tap chooses a row instead of opening it. */
   private isSelecting = false;
-  private readonly chosen = new Set<string>();
+  /** By id: a search may have taken some of them out of sight. */
+  private readonly chosen = new Map<string, FeedRow>();
   /** The row that keys work on. */
   private current = '';
 
@@ -37,17 +41,21 @@ export class FeedList extends Widget {
     private readonly drawRow: (row: FeedRow) => HTMLElement,
   ) {
     super(h('div', { class: 'feed-list', role: 'listbox', tabindex: 0, 'aria-label': title }));
-    this.rowHeight = measure(rows.slice(0, 10).map(drawRow), scroller);
+    this.sample = Math.min(rows.length, sampleSize);
+    this.rowHeight = measure(rows.slice(0, sampleSize).map(drawRow), scroller);
     this.list = new VirtualList<FeedRow>(this.rowHeight, (row, index) => this.draw(row, index), scroller);
     this.element.append(this.list.element);
+    // Keys begin with the first row in sight.
+    this.listen(this.element, 'focus', () => this.current || this.pointAt(Math.ceil(this.list.top / this.rowHeight)));
     this.listen(this.element, 'click', (event) => this.onTap(event));
     this.listen(this.element, 'keydown', (event) => this.onKey(event));
     onLongPress(this, ({ target }) => this.addFeedSelection(this.rowAt(target)));
     this.onDispose(() => this.list.dispose());
   }
 
-  private get selected(): FeedRow[] {
-    return this.list.items.filter((row) => this.chosen.has(idOf(row)));
+  /** Whether rows will fit in: a few don't tell how high the others are. */
+  hasRoomFor(rows: readonly FeedRow[]): boolean {
+    return this.sample >= Math.min(rows.length, sampleSize);
   }
 
   /** Shows other rows, from their begin. */
@@ -126,14 +134,19 @@ export class FeedList extends Widget {
   }
 
   private goTo(wanted: number): void {
-    const { items } = this.list;
-    const index = Math.max(0, Math.min(items.length - 1, wanted));
-    this.current = idOf(items[index]!);
+    const index = Math.max(0, Math.min(this.list.items.length - 1, wanted));
     this.list.scrollTo(index);
-    this.markAll();
-    this.element.setAttribute('aria-activedescendant', `feed-row-${index}`);
+    this.pointAt(index);
     // Bars may lie over the row.
     this.element.querySelector('.feed-current')?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private pointAt(index: number): void {
+    const row = this.list.items[index];
+    if (!row) return;
+    this.current = idOf(row);
+    this.markAll();
+    this.element.setAttribute('aria-activedescendant', `feed-row-${index}`);
   }
 
   /** A long press begins a selection with its row, and ends the one that there is. */
@@ -146,7 +159,7 @@ export class FeedList extends Widget {
   private choose(row: FeedRow): void {
     if (row.kept) return;
     const id = idOf(row);
-    if (!this.chosen.delete(id)) this.chosen.add(id);
+    if (!this.chosen.delete(id)) this.chosen.set(id, row);
     this.isSelecting = true;
     this.tell();
   }
@@ -161,6 +174,6 @@ export class FeedList extends Widget {
     this.element.classList.toggle('feed-selecting', this.isSelecting);
     this.element.ariaMultiSelectable = String(this.isSelecting);
     this.markAll();
-    this.events.emit('selection', this.isSelecting ? this.selected : null);
+    this.events.emit('selection', this.isSelecting ? [...this.chosen.values()] : null);
   }
 }

@@ -1,12 +1,12 @@
 import { checkNull } from '../../base/index.ts';
 import { h, type Purify } from '../../kit/index.ts';
 import { getHostUrl } from '../../net/index.ts';
-import { compileAngles, compileBraces } from '../../objects/index.ts';
+import { compileAngles, compileBraces, getStatus } from '../../objects/index.ts';
 import { mainForm, type FeedRow, type VeltoHomePage } from './home-page.ts';
-import { getStatus } from './status.ts';
 
-/** What stands between two values of a title is nothing to begin a line with. */
-const separators = /^[\s\-–—·,;:/|]+/;
+/** A missing value leaves what parted it from the next one; no line begins with that. A minus belongs to its number. */
+const separators = /(^(?:<html>)?|<br\s*\/?>)(?:\s*[-–—·,;:/|]+\s)+/gi;
+const withoutSeparators = (title: string) => title.replace(separators, '$1');
 
 type DrawTitle = (row: FeedRow) => HTMLElement;
 
@@ -16,13 +16,15 @@ function compileTitle({ details, optionsOf }: VeltoHomePage, purify: Purify): Dr
   if (template?.includes('{')) {
     const write = compileBraces(template, optionsOf);
     const isMarkup = template.includes('<html>');
-    return ({ values }) => h('div', { class: 'feed-title' }, isMarkup ? purify(write(values)) : write(values));
+    return ({ values }) => {
+      const title = withoutSeparators(write(values));
+      return h('div', { class: 'feed-title' }, isMarkup ? purify(title) : title);
+    };
   }
   const write = compileAngles(template, optionsOf);
   return ({ values }) => {
     const [name = '', ...others] = write(values);
-    const rest = others.join('').replace(separators, '');
-    return h('div', { class: 'feed-title' }, h('b', {}, name), h('br'), rest);
+    return h('div', { class: 'feed-title' }, h('b', {}, name), h('br'), withoutSeparators(others.join('')));
   };
 }
 

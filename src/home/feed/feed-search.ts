@@ -73,7 +73,12 @@ export class FeedSearch extends Widget {
       };
       const isCurrent = column === question.column;
       const mark = isCurrent ? [icon(column ? pictureOf(question) : mdiCheck)] : [];
-      return h('button', { type: 'button', 'aria-current': isCurrent && 'true', onclick: sort }, label, ...mark);
+      return h(
+        'button',
+        { type: 'button', class: 'optionLabel', 'aria-current': isCurrent && 'true', onclick: sort },
+        label,
+        ...mark,
+      );
     };
     const fields = details.getLayout(mainForm)!.fields.filter(({ visible, label }) => visible && label);
     const options = fields.map(({ name, label, dataType }) =>

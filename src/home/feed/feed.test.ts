@@ -175,6 +175,19 @@ test('an answer that fails is said, and asked for again when the user wants', as
   screen.close();
 });
 
+test('rows that come later have room, also when the first one had little to say', async () => {
+  const customers = recordsOf(suite.company, 'customer');
+  const others = customers.splice(1);
+  customers[0]![0]!.values.city = '';
+  const screen = await open('customer');
+  await vi.waitFor(() => expect(texts()).toEqual(['Albion Stores']));
+  customers.push(...others);
+  button('Refresh').click();
+  await vi.waitFor(() => expect(texts()[0]).toBe('York Road Minimart Eastmoor'));
+  expect(elements()[0]!.scrollHeight).toBeLessThanOrEqual(elements()[0]!.clientHeight);
+  screen.close();
+});
+
 test('what waits on the device shows as waiting: a change in its place, a new record above the others', async () => {
   const save = (order_no: string, cust_name: string) => {
     VeltoGlobal.getInstance().editorIds.set('sales_order', cust_name);
@@ -186,7 +199,7 @@ test('what waits on the device shows as waiting: a change in its place, a new re
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   expect(texts().slice(0, 3)).toEqual([
-    expect.stringMatching(/^New Deli .* Waiting$/),
+    'New Deli Waiting',
     expect.stringContaining('SO-1140'),
     expect.stringMatching(/^Corner Shop SO-1139 .* Waiting$/),
   ]);
@@ -200,12 +213,24 @@ test('chosen rows take the actions of the object', async () => {
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   const [first, second] = elements();
-  first!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+  const hold = (row: Element) =>
+    ['pointerdown', 'contextmenu'].forEach((name) => row.dispatchEvent(new MouseEvent(name, { bubbles: true })));
+  hold(first!);
   second!.click();
   expect(screen.element.querySelector('.feed-selection')?.textContent).toContain('2 selected');
   button('Confirm').click();
   await vi.waitFor(() => expect(texts().slice(0, 3).map((text) => text.split(' ').at(-1))).toEqual(['Confirmed', 'Confirmed', 'Open'])); // prettier-ignore
   expect(screen.element.querySelector('.feed-selection')).toBeNull();
+
+  hold(elements()[1]!);
+  elements()[0]!.click();
+  button('Open').click();
+  for (const key of ['SO-1139:', 'SO-1140:']) {
+    await vi.waitFor(() => expect(editor.mock.lastCall?.[1]).toEqual({ mode: 'V', keyValues: key }));
+    await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Editor' }));
+    button('Back').click();
+  }
+  expect(VeltoGlobal.getInstance().currentScreen).toBe(screen);
   screen.close();
 });
 
@@ -233,10 +258,12 @@ test('an object may want to be searched before it shows anything', async () => {
   const answer = globalThis.fetch;
   globalThis.fetch = async (...request) =>
     new Response((await (await answer(...request)).text()).replace('loadAtOpen="Y"', 'loadAtOpen="N"'));
+  const milk = recordsOf(suite.company, 'item').find(([head]) => head!.values.item_descr === 'Whole milk')!;
+  milk[0]!.values.rate = '-9.60';
   const screen = await open('item');
   await vi.waitFor(() => expect(note()).toBe('Search for what you need.'));
   expect([asked(data), document.activeElement?.getAttribute('type')]).toEqual([0, 'search']);
   searchFor('milk');
-  await vi.waitFor(() => expect(texts()).toEqual([expect.stringContaining('Whole milk 9.60')]));
+  await vi.waitFor(() => expect(texts()).toEqual([expect.stringContaining('Whole milk -9.60')]));
   screen.close();
 });

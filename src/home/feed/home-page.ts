@@ -2,6 +2,7 @@ import { debugLog, Events, messageOf } from '../../base/index.ts';
 import { readStatusChange, readTransaction, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
 import { RequestStopped } from '../../net/index.ts';
 import {
+  applyStatus,
   askServer,
   callServiceHandler,
   downloadMetadata,
@@ -13,7 +14,6 @@ import {
 } from '../../objects/index.ts';
 import { isOffline, joinForms, listKept, readKeptForms, type KeptTransaction } from '../../offline/index.ts';
 import { everything, FeedAnswer, keyOf, type FeedQuestion } from './feed-answer.ts';
-import { applyStatus } from './status.ts';
 
 /** The form whose rows a feed lists. */
 export const mainForm = 1;
@@ -31,13 +31,11 @@ async function readKept(kept: KeptTransaction): Promise<FeedRow[]> {
 
 /** A changed record stands in its place, a new one above the others. */
 function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): FeedRow[] {
-  const changed = new Map(waiting.map((row) => [keyOf(row) || row.kept, row]));
-  const inPlace = rows.map((row) => {
-    const own = changed.get(keyOf(row));
-    changed.delete(keyOf(row));
-    return own ?? row;
-  });
-  return [...changed.values(), ...inPlace];
+  const changed = new Map(waiting.map((row) => [keyOf(row), row]));
+  changed.delete('');
+  const inPlace = rows.map((row) => changed.get(keyOf(row)) ?? row);
+  const shown = new Set(inPlace);
+  return [...waiting.filter((row) => !shown.has(row)), ...inPlace];
 }
 
 /** The records of one object, without a screen: what is loaded, found and sorted. */
@@ -138,7 +136,7 @@ export class VeltoHomePage {
   /** Shows a record that an editor has just saved. */
   takeSaved(key: string, rows: TransactionRow[]): void {
     const head = rows.find(({ formNo }) => formNo === mainForm);
-    if (head && key) this.put({ ...head, dbId: key });
+    if (head && key) this.put({ ...head, dbId: key }, true);
   }
 
   /** Runs an action of the object on records, one after the other, until one fails. */
@@ -166,14 +164,14 @@ export class VeltoHomePage {
     );
   }
 
-  private put(row: FeedRow): void {
-    for (const answer of new Set([this.all, this.answer])) if (answer.isBegun) answer.put(row);
+  private put(row: FeedRow, isNew = false): void {
+    for (const answer of new Set([this.all, this.answer])) if (answer.isBegun) answer.put(row, isNew);
     this.arrange();
   }
 
   private async readWaiting(): Promise<void> {
     const kept = (await listKept()).filter(({ objName }) => objName === this.objName);
-    this.waiting = (await Promise.all(kept.map(readKept))).flat();
+    this.waiting = (await Promise.all(kept.reverse().map(readKept))).flat();
   }
 
   private loadRows(again = false): Promise<boolean> {

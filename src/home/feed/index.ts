@@ -1,8 +1,8 @@
 import { mdiPlus } from '@mdi/js';
-import { getRandomNumber, messageOf, plainAlert, type AppScreen } from '../../base/index.ts';
+import { getRandomNumber, type AppScreen } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h, icon, loadPurifier, VeltoAlertBox, Widget, type Purify } from '../../kit/index.ts';
-import { RequestStopped } from '../../net/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import { objectNews } from '../../objects/index.ts';
 import { offlineNews } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -54,6 +54,8 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   private isSelecting = false;
   /** Something was saved while nobody saw the rows. */
   private isStale = false;
+  /** Chosen rows that open as soon as the user comes back from the one before. */
+  private next: FeedRow[] = [];
 
   constructor(private readonly entry: MenuEntry) {
     super(entry.title, null, true);
@@ -63,12 +65,13 @@ export class VeltoHomePageContainer extends WallToWallPanel {
     this.addSubHeader(this.search);
     this.refreshButton.addEventListener('click', () => void this.page.refresh());
     this.setHeader(this.refreshButton);
-    this.addButton.addEventListener('click', () => void this.openEditors([{ mode: 'A' }]));
+    this.addButton.addEventListener('click', () => void this.openEditor({ mode: 'A' }));
     this.addButton.append(icon(mdiPlus));
     for (const part of [this.notice, this.addButton]) this.add(new Widget(part));
     this.content.element.classList.add('feed-contents');
     this.addToContent(this.end);
     this.listen(this.content.element, 'scroll', () => this.loadAhead(), { passive: true });
+    this.listen(window, 'online', () => this.page.isOffline && this.follow());
 
     const isOurs = (news: { objName: string }) => news.objName === objName;
     this.onDispose(this.page.events.on('change', () => this.draw()));
@@ -88,6 +91,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
     super.enter();
     this.draw();
     if (this.isStale || this.page.isOffline) this.follow();
+    if (this.next.length) void this.openRows(this.next);
   }
 
   /** Shows what was saved at once, and asks the server for the rest as soon as somebody sees it. */
@@ -100,7 +104,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   private draw(): void {
     const { page, purify } = this;
     if (!this.element.isConnected || !purify) return;
-    if (page.rows.length) this.list ??= this.createList(purify);
+    if (page.rows.length && !this.list?.hasRoomFor(page.rows)) this.list = this.createList(purify);
     if (this.shown === page.answered) this.list?.update(page.rows);
     else this.list?.show(page.rows);
     this.shown = page.answered;
@@ -111,6 +115,8 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 
   private createList(purify: Purify): FeedList {
+    this.list?.clearFeedSelection();
+    this.list?.dispose();
     const list = new FeedList(this.title, this.page.rows, this.content.element, compileRow(this.page, purify));
     this.content.insert(list, 0);
     list.events.on('open', (row) => void this.openRows([row]));
@@ -182,20 +188,21 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 
   /** What waits on the device goes on where it was left; a record opens to be looked at. */
-  private async openRows(rows: FeedRow[]): Promise<void> {
-    const [first] = rows;
+  private async openRows([first, ...others]: FeedRow[]): Promise<void> {
     if (!first) return VeltoAlertBox.getInstance().showAlert('No Row Selected');
     this.list?.clearFeedSelection();
+    this.next = others;
     if (first.kept) return openKept(first.kept);
-    await this.openEditors(rows.map((row) => ({ mode: 'V', keyValues: `${keyOf(row)}:` })));
+    await this.openEditor({ mode: 'V', keyValues: `${keyOf(first)}:` });
   }
 
-  private async openEditors(starts: { mode: string; keyValues?: string }[]): Promise<void> {
-    const entry = { ...this.entry, title: this.title, objType: 'T' };
+  private async openEditor(start: { mode: string; keyValues?: string }): Promise<void> {
+    const entry = { ...this.entry, title: this.title, objType: 'T', id: `ID001~${getRandomNumber()}` };
     try {
-      for (const start of starts) await openEditor({ ...entry, id: `ID001~${getRandomNumber()}` }, start);
+      await openEditor(entry, start);
     } catch (error) {
-      if (!(error instanceof RequestStopped)) plainAlert(messageOf(error));
+      this.next = [];
+      tellFailure(error);
     }
   }
 }

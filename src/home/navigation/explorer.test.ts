@@ -105,6 +105,13 @@ test('an entry for adding opens the list and a new transaction over it, where th
     ['editor', { objName: 'sales_order', objType: 'T', title: 'New Sales Order' }, { mode: 'A' }],
   ]);
   expect(state.currentScreen).toMatchObject({ title: 'editor' });
+
+  suite.company.objects.find(({ name }) => name === 'sales_order')!.rights = { MAYA: 'V' };
+  state.setSignedIn(true);
+  await openMenu('Sales');
+  press('New Sales Order');
+  await vi.waitFor(() => expect(alerts).toEqual(['You are not authorized user to add transaction.']));
+  expect(opened).toHaveLength(2);
 });
 
 test('a tablet opens an entry once, and again when the user has come back', async () => {

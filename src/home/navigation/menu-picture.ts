@@ -1,8 +1,7 @@
 import { VeltoGlobal } from '../../base/index.ts';
-import { nativeShell } from '../../bridges/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { getHostUrl } from '../../net/index.ts';
+import { downloadPicture, findPicture, getHostUrl } from '../../net/index.ts';
 
 const addressOf = (fileName: string) => `${getHostUrl()}/tarvex/images/menuImages/mob/${encodeURIComponent(fileName)}`;
 
@@ -14,27 +13,24 @@ const kept = new Map<string, string>();
  */
 async function keep(fileName: string): Promise<string> {
   const path = `base/menuImages/${encodeURIComponent(fileName)}`;
-  let picture = await nativeShell.files.read(path);
+  let picture = await findPicture(path);
   if (!picture) {
-    const answer = await fetch(addressOf(fileName));
-    if (!answer.ok) throw new Error(`There is no picture ${fileName}`);
-    picture = await answer.blob();
-    await nativeShell.files.write(path, picture);
+    await downloadPicture(addressOf(fileName), path);
+    picture = await findPicture(path);
   }
-  const isSvg = (await picture.slice(0, 1).text()) === '<';
-  kept.set(fileName, URL.createObjectURL(isSvg ? picture.slice(0, picture.size, 'image/svg+xml') : picture));
-  return kept.get(fileName)!;
+  if (picture) kept.set(fileName, picture);
+  return picture ?? addressOf(fileName);
 }
 
-async function find(fileName: string): Promise<string> {
-  if (VeltoGlobal.getInstance().isHostedMode()) return addressOf(fileName);
+async function find({ imageFileName: fileName, clientImgPath }: MenuEntry): Promise<string> {
+  if (VeltoGlobal.getInstance().isHostedMode() || !fileName) return clientImgPath || addressOf(fileName);
   return kept.get(fileName) ?? keep(fileName).catch(() => addressOf(fileName));
 }
 
 /** An entry's picture. A plain one stands in its place until it has come, and where there is none. */
 export function menuPicture(entry: MenuEntry): HTMLElement {
   const plain = h('span', { class: 'iconListImage' });
-  if (!entry.imageFileName) return plain;
+  if (!entry.imageFileName && !entry.clientImgPath) return plain;
   const image = h('img', { class: 'menuImg', alt: '' });
   const others = [addressOf('errMenu.png')];
   image.addEventListener('error', () => {
@@ -42,7 +38,7 @@ export function menuPicture(entry: MenuEntry): HTMLElement {
     if (other) image.src = other;
     else image.replaceWith(plain);
   });
-  void find(entry.imageFileName).then((address) => {
+  void find(entry).then((address) => {
     entry.clientImgPath = image.src = address;
     plain.replaceWith(image);
   });

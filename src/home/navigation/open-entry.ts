@@ -5,6 +5,7 @@ import {
   plainAlert,
   VeltoConstants,
   VeltoGlobal,
+  whileBusy,
   writeLog,
   type AppScreen,
 } from '../../base/index.ts';
@@ -42,8 +43,9 @@ async function isPositionReady(): Promise<boolean> {
 
 /** Opens the object's list, and a new transaction over it. */
 async function openForAdding(entry: MenuEntry): Promise<AppScreen | null> {
-  const details = await loadObjDetails(entry.objName, entry.objType);
-  if (!details?.may('A')) return null;
+  const details = await whileBusy(() => loadObjDetails(entry.objName, entry.objType));
+  if (!details) throw new Error('Error while getting object details: the server has not answered');
+  if (!details.may('A')) throw new Error('You are not authorized user to add transaction.');
   const list = await createMVeltoEditorPanel({ ...entry, objType: 'T', title: details.object?.title || entry.title });
   return list && openEditor({ ...entry, objType: 'T', id: `ID001~${getRandomNumber()}` }, { mode: 'A' });
 }

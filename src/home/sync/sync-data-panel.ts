@@ -1,10 +1,16 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { isOffline, listKept, offlineNews, sync, SyncStopped, type KeptTransaction } from '../../offline/index.ts';
+import {
+  connectFirst,
+  isOffline,
+  listKept,
+  offlineNews,
+  sync,
+  SyncStopped,
+  type KeptTransaction,
+} from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { KeptRow } from './kept-row.ts';
-
-const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
 
 /** Title and progress of the sync, and the button that starts one. */
 export class SyncHeader extends Widget {
@@ -34,7 +40,8 @@ export class SyncHeader extends Widget {
     } catch (error) {
       debugLog(`onFailure :: reason : [${messageOf(error)}]`);
       // What the server refused stands in its row.
-      if (error instanceof SyncStopped && error.reason === 'unanswered') await box.showAlert(connectFirst);
+      const isTold = error instanceof SyncStopped && error.reason !== 'unanswered';
+      if (!isTold && messageOf(error)) await box.showAlert(messageOf(error));
     }
   }
 }
@@ -47,6 +54,8 @@ export class SyncDataPanel extends Panel {
     super(h('div', { class: 'sync-rows' }));
     this.onDispose(offlineNews.on('kept', (kept) => this.show(kept)));
     this.onDispose(offlineNews.on('gone', (kept) => this.remove(kept)));
+    // Another page of the app tells what waits there.
+    this.listen(window, 'storage', ({ key }) => key === 'offlineDataIDList' && this.updateSyncDataPanel());
     void this.updateSyncDataPanel();
   }
 

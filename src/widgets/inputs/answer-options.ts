@@ -36,10 +36,9 @@ class AnswerOptionsPopup extends EntryPopup {
   ) {
     super((settings.label ?? '').replaceAll(':', ''));
     const add = () => this.addRow().focus();
-    this.element.append(
-      this.rows,
-      h('div', { class: 'answerOptionsFooter' }, this.length, h('button', { type: 'button', class: 'optionAddAnotherIcon icon-addAnother', onclick: add }, 'Add')), // prettier-ignore
-    );
+    const more = h('button', { type: 'button', class: 'optionAddAnotherIcon icon-addAnother', onclick: add }, 'Add');
+    const footer = h('div', { class: 'answerOptionsFooter' }, this.length, more);
+    this.element.append(this.rows, ...(settings.readOnly ? [] : [footer]));
     const options = readOptions(value);
     for (const option of options.length ? options : Array<AnswerOption>(blankRows).fill({ OPTION: '' }))
       this.addRow(option);
@@ -49,8 +48,9 @@ class AnswerOptionsPopup extends EntryPopup {
 
   private addRow(option: AnswerOption = { OPTION: '' }): HTMLInputElement {
     const at = this.rows.childElementCount + 1;
-    const correct = h('input', { type: this.settings.single ? 'radio' : 'checkbox', name: this.settings.fieldId, checked: option.IS_CORRECT_ANSW === 'Y', 'aria-label': `Answer ${at} is correct` }); // prettier-ignore
-    const text = h('input', { value: option.OPTION, placeholder: `Answer ${at}`, 'aria-label': `Answer ${at}` });
+    const { single, fieldId: name, readOnly } = this.settings;
+    const correct = h('input', { type: single ? 'radio' : 'checkbox', name, disabled: readOnly, checked: option.IS_CORRECT_ANSW === 'Y', 'aria-label': `Answer ${at} is correct` }); // prettier-ignore
+    const text = h('input', { value: option.OPTION, readonly: readOnly, placeholder: `Answer ${at}`, 'aria-label': `Answer ${at}` }); // prettier-ignore
     this.rows.append(h('div', { class: 'answerOption' }, correct, text));
     return text;
   }
@@ -71,6 +71,7 @@ class AnswerOptionsPopup extends EntryPopup {
   }
 
   protected override take(): boolean {
+    if (this.settings.readOnly) return true;
     const { json } = this;
     const tooLong = json.length > this.settings.maxLength;
     const fault = tooLong
@@ -89,6 +90,8 @@ export class AnswerOptionsInput extends InputField<HTMLButtonElement, AnswerOpti
   constructor(settings: AnswerOptionsSettings) {
     super(h('button', { type: 'button' }), settings, 'custom');
     this.control.classList.add('iconPanelView');
+    // Answers that cannot be changed can be read.
+    this.control.disabled = false;
     this.control.addEventListener('click', () => {
       new AnswerOptionsPopup(settings, this.value, (json) => this.enter(json)).show();
     });

@@ -78,7 +78,8 @@ export class InputField<
 > extends Widget<HTMLDivElement> {
   declare protected tokens: Tokens | undefined;
   private decorator: FormFieldErrorDecorator | undefined;
-  private committed: string;
+  /** The value that the user has not touched since. */
+  protected committed: string;
   private message = '';
 
   constructor(

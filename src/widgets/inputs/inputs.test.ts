@@ -107,6 +107,16 @@ describe('numbers', () => {
   });
 });
 
+test('a number that the user leaves alone stays as it came', () => {
+  host.set(fieldId, '1,234.50');
+  const field = show(new NumberField(settings()));
+  field.control.focus();
+  field.commit();
+  expect(host.get(fieldId)).toBe('1,234.50');
+  field.enter('2,000.5 kg');
+  expect(host.get(fieldId)).toBe('2000');
+});
+
 describe('dates and times', () => {
   test.each([
     ['5/6/26', '05-Jun-2026', ''],

@@ -37,7 +37,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     button.addEventListener('click', () => {
       // Takes the keyboard away; a table's cell stays open as long as the focus is in its field.
       button.focus();
-      this.opening ??= this.openList().finally(() => (this.opening = undefined));
+      void this.openList();
     });
     element.append(button);
   }
@@ -48,7 +48,12 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     return (this.source ??= new PophelpSuggestOracle(definition, (field) => host.getValue(row + field)));
   }
 
-  private async openList(): Promise<void> {
+  /** A second press while the first one is at work opens no second list. */
+  private openList(): Promise<void> {
+    return (this.opening ??= this.findList().finally(() => (this.opening = undefined)));
+  }
+
+  private async findList(): Promise<void> {
     if (this.readOnly) return;
     const { definition } = this.settings;
     const isSearched =

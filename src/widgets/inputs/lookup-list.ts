@@ -149,7 +149,9 @@ export class LookupList extends Widget {
       tabindex: -1,
       'aria-hidden': 'true',
     });
-    const texts = settings.table ? Object.values(row).map((text) => h('span', { title: text }, text)) : drawRecord(row, answer);
+    const texts = settings.table
+      ? Object.values(row).map((text) => h('span', { title: text }, text))
+      : drawRecord(row, answer);
     return h(
       'div',
       {

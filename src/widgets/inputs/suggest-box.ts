@@ -23,6 +23,8 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
   private readonly note = h('p', { role: 'status' });
   private readonly id = `suggestions${++boxes}`;
   private active = -1;
+  /** Height of the list where there is room for it. */
+  private wanted = 0;
   private asked = new AbortController();
 
   constructor(
@@ -77,7 +79,7 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     if (document.activeElement !== this.box) return;
     if (!this.isOpen) this.element.showPopover();
     this.note.textContent = note;
-    this.list.element.style.height = `${Math.min(most, options.length * rowHeight)}px`;
+    this.wanted = Math.min(most, options.length * rowHeight);
     this.place();
     this.list.items = options;
     this.activate(-1);
@@ -104,8 +106,9 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     if (!this.isOpen) return;
     const { left, top, bottom, width } = this.box.getBoundingClientRect();
     const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {};
-    const below = offsetTop + height - bottom;
-    const above = below < this.element.offsetHeight && below < top - offsetTop;
+    const [over, under] = [top - offsetTop, offsetTop + height - bottom];
+    const isOver = under < Math.max(this.wanted, rowHeight) && under < over;
+    this.list.element.style.height = `${Math.min(this.wanted, isOver ? over : under)}px`;
     const covering = document.elementFromPoint(left + width / 2, (top + bottom) / 2);
     // A narrow box, in a table for instance, has wider suggestions.
     const room = document.documentElement.clientWidth;
@@ -113,8 +116,7 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     Object.assign(this.element.style, {
       left: `${Math.min(left, room - wide)}px`,
       width: `${wide}px`,
-      top: above ? 'auto' : `${bottom}px`,
-      bottom: above ? `${document.documentElement.clientHeight - top}px` : 'auto',
+      top: `${isOver ? top - this.element.offsetHeight : bottom}px`,
       visibility: covering === this.box ? 'visible' : 'hidden',
     });
   }

@@ -73,26 +73,39 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     return cutNumber(cleanNumber(text, precision), maxLength);
   }
 
+  /** What the user leaves alone stays as the server has written it: with commas, or more decimals. */
+  private get isTouched(): boolean {
+    return this.control.value !== this.committed;
+  }
+
   protected override keep(event?: Event): void {
+    if (this.isTouched) this.clean(event);
+    super.keep(event);
+  }
+
+  private clean(event?: Event): void {
     const { control } = this;
     const caret = control.selectionStart ?? control.value.length;
     let typed = control.value;
     // Some keypads have a comma for the decimal point; in a pasted number it separates groups.
     if ((event as InputEvent | undefined)?.data === ',') typed = `${typed.slice(0, caret - 1)}.${typed.slice(caret)}`;
     const accepted = this.accept(typed);
-    if (accepted !== control.value) {
-      control.value = accepted;
-      const before = this.accept(typed.slice(0, caret)).length;
-      control.setSelectionRange(before, before);
-    }
-    super.keep();
+    if (accepted === control.value) return;
+    control.value = accepted;
+    // Some devices bring a box that is left already back with its caret.
+    if (!event) return;
+    const before = this.accept(typed.slice(0, caret)).length;
+    control.setSelectionRange(before, before);
   }
 
   /** Tidies the number: "007" is 7, ".5" is 0.5, a lone sign or point is nothing. */
   override commit(): void {
     const { control } = this;
-    const [, sign = '', whole, decimals = ''] = /^(-?)0*(\d*)(\.\d+)?/.exec(control.value) ?? [];
-    control.value = /\d/.test(control.value) ? sign + (whole || '0') + decimals : '';
+    if (this.isTouched) {
+      this.clean();
+      const [, sign = '', whole, decimals = ''] = /^(-?)0*(\d*)(\.\d+)?/.exec(control.value) ?? [];
+      control.value = /\d/.test(control.value) ? sign + (whole || '0') + decimals : '';
+    }
     super.commit();
   }
 }

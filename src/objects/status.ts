@@ -1,5 +1,5 @@
-import type { ObjectRecord, RowValues, StatusChange } from '../../contract/index.ts';
-import type { OptionsOf } from '../../objects/index.ts';
+import type { ObjectRecord, RowValues, StatusChange } from '../contract/index.ts';
+import type { OptionsOf } from './titles.ts';
 
 /** Where a record stands in its life. */
 export interface Status {
