@@ -259,8 +259,8 @@ async function downloadTaxTranMetadata(objName: string, editor: EditorKind): Pro
 }
 
 /**
- * Everything that an editor needs before its first call. Null when the server tells of no such object, or the user gave
- * up on a layout.
+ * Everything that an editor needs before its first call. Null when the server tells of no such object, which the user
+ * hears, or he gave up on a layout.
  */
 export async function createNewWizardObjDetails(
   owner: MetadataOwner & { editor: EditorKind },
@@ -276,7 +276,7 @@ export async function createNewWizardObjDetails(
       populatePopHelpFieldsList(owner),
       populateItemChangeFields(objName),
     ]);
-    if (text === null) return null;
+    if (text === null) throw new Error('the server has not answered');
     details.setDetails(text);
     for (const { no } of details.forms) if (!(await downloadMetadata(objName, Number(no), editor))) return null;
     details.isReady = others.every(Boolean);

@@ -6,7 +6,7 @@ import { offlineStates } from './state.ts';
 
 /** Opens a waiting transaction in its editor again; what the editor saves then takes its place. */
 export async function navigateToEditor(kept: KeptTransaction, title = ''): Promise<void> {
-  const { objName, dataKey, offlineId } = kept;
+  const { objName, dataKey, offlineId, failure } = kept;
   const forms = await readKeptForms(kept);
   // Another page of the app may have sent it.
   if (!forms.size) throw new Error('This is no longer on the device. It was sent or deleted.');
@@ -20,7 +20,8 @@ export async function navigateToEditor(kept: KeptTransaction, title = ''): Promi
   const keyValues = state.getRows(1)[0]?.dbId;
   const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled, editMode: keyValues ? 'E' : 'A' });
   try {
-    await openScreen('editor', entry, { kept: state, editorId: dataKey.slice(objName.length), keyValues });
+    const editorId = dataKey.slice(objName.length);
+    await openScreen('editor', entry, { kept: state, editorId, keyValues, notice: failure });
   } catch (error) {
     offlineStates.close(state);
     throw error;

@@ -16,22 +16,22 @@ export async function findOtherApplications(): Promise<ApplicationEntry[]> {
     });
 }
 
+async function choose(screen: StepScreen, applications: ApplicationEntry[]): Promise<void> {
+  const chosen = await chooseApplication(screen, applications);
+  if (!chosen) return screen.goBack();
+  try {
+    await openScreen('changeApplication', chosen);
+  } catch (error) {
+    tellFailure(error);
+    await choose(screen, applications);
+  }
+}
+
 /** Lets the user go over to one of the applications. */
 export async function offerApplications(applications: ApplicationEntry[]): Promise<void> {
   const screen = new StepScreen('Velto Application', '');
   // The footer leads back, and the title needs the whole bar of a small phone.
   screen.headerGrid.setWidget(null, 2);
   screen.enter();
-  let isOpen = false;
-  while (!isOpen) {
-    const chosen = await chooseApplication(screen, applications);
-    if (!chosen) return screen.goBack();
-    isOpen = await openScreen('changeApplication', chosen).then(
-      () => true,
-      (error) => {
-        tellFailure(error);
-        return false;
-      },
-    );
-  }
+  await choose(screen, applications);
 }

@@ -19,7 +19,7 @@ const whoWorksWhere = (): Omit<LaidAside, 'session'> => ({
 
 /** Keeps a transaction that is not finished for its user, who has to sign in again. */
 export function layAside(session: EditorSession): void {
-  laidAside.push({ ...whoWorksWhere(), session });
+  if (!laidAside.some((left) => left.session === session)) laidAside.push({ ...whoWorksWhere(), session });
 }
 
 /** Someone has signed in. What another user has left is gone; his own is held before the device sends what waits. */
