@@ -61,7 +61,7 @@ export interface Conversation {
 
 /** What the next answers do, for trials: set by a request to /tarvex/trial or by a test. */
 export interface Trial {
-  kind: 'session' | 'errors' | 'status500' | 'never' | 'delay';
+  kind: 'session' | 'errors' | 'status500' | 'page' | 'half' | 'never' | 'delay';
   /** How many answers it holds for. */
   times: number;
   /** Only for addresses that hold this text. */
@@ -71,6 +71,9 @@ export interface Trial {
 
 const sessionOver = (code = 'SESSIONEXP') =>
   errorAnswer({ id: code, message: 'Your session has expired.', description: 'Please sign in again.' });
+
+/** What a network that wants to be signed in to answers to everything. */
+const foreignPage = '<html><head><title>Welcome</title></head><body>Please accept our terms of use.</body></html>';
 
 /** Stands in for the suite's server: one company in memory and the conversations that work on it. */
 export class Suite {
@@ -106,6 +109,7 @@ export class Suite {
     if (trial?.kind === 'never') return new Promise(() => {});
     if (trial?.kind === 'delay') await new Promise((resolve) => setTimeout(resolve, trial.milliseconds));
     if (trial?.kind === 'status500') return finish({ status: 500, type: 'text/html', body: '<h1>Server error</h1>' });
+    if (trial?.kind === 'page') return finish({ type: 'text/html', body: foreignPage });
     if (trial?.kind === 'errors')
       return finish(errorAnswer({ id: 'TRIAL', message: 'The server refused this.', description: 'Set by a trial.' }));
     if (trial?.kind === 'session' && call.session) this.sessions.delete(call.session.id);
@@ -114,7 +118,8 @@ export class Suite {
     const conversation = this.find(call);
     if (!conversation) return finish({ status: 404, type: 'text/plain', body: `Nothing answers ${call.path}` });
     if (!conversation.open && !call.session) return finish(sessionOver(call.sessionId ? 'SESSIONEXP' : 'SESSIONOUT'));
-    return finish(await conversation.answer(call as Call & { session: Session }));
+    const answer = finish(await conversation.answer(call as Call & { session: Session }));
+    return trial?.kind === 'half' ? { ...answer, body: answer.body.slice(0, answer.body.length / 2) } : answer;
   }
 
   private find(call: Call): Conversation | undefined {

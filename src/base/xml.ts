@@ -3,10 +3,22 @@ import { DynamicHashMap } from './maps.ts';
 import { debugLog, debugTraceLog } from './log.ts';
 import { cdata, checkNull, escapeXml, messageOf, nullToEmpty } from './texts.ts';
 
+/** A network that wants to be signed in to answers everything with a page of its own. */
+export const isWebPage = (text: string): boolean => /^\s*(<\?xml[^>]*>\s*)?<(!doctype\s+html|html)\b/i.test(text);
+
+/** Throws on one, with words for the user. */
+export function refuseWebPage(text: string): void {
+  if (isWebPage(text))
+    throw new Error('A web page came in the place of the answer. The network may want you to sign in to it.');
+}
+
 export function parseXml(text: string): Document {
+  refuseWebPage(text);
   const document = new DOMParser().parseFromString(text.trim(), 'text/xml');
   const problem = document.getElementsByTagName('parsererror')[0];
-  if (problem) throw new Error(`Bad XML: ${problem.textContent?.trim().slice(0, 200)}`);
+  // The browser's own words around the reason are meant for those who look at a page.
+  const reason = (problem?.querySelector('div') ?? problem)?.textContent?.trim().slice(0, 200);
+  if (problem) throw new Error(`The answer is no XML that can be read: ${reason}`);
   return document;
 }
 

@@ -6,11 +6,13 @@ import {
   h,
   showBusyStack,
   showLoadingPopup,
+  showMarkup,
   SwipeNavigate,
   TouchWidget,
   TouchWrapper,
   VeltoAlertBox,
   VeltoPopupPanel,
+  wordsOf,
 } from './index.ts';
 
 afterEach(() => document.body.replaceChildren());
@@ -33,6 +35,16 @@ test('dialogs show one at a time, in order, and each answers its own caller', as
   expect(seen).toEqual(['Warning Leave? Cancel OK', 'Message <b>Saved</b> OK', 'Delete? Cancel OK']);
   expect(await Promise.all(answers)).toEqual(['leave true', 'saved', 'delete false']);
   expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('markup from outside neither runs, nor sends, nor takes the place of the app', async () => {
+  const block = h('div');
+  await showMarkup(
+    block,
+    '<b onclick="x()">Tea</b><a href="javascript:x()">1</a><form action="/x"><a href="/x">2</a></form><script>x()</script>',
+  );
+  expect(block.innerHTML).toBe('<b>Tea</b><a>1</a><a href="/x" target="_blank" rel="noopener">2</a>');
+  expect(wordsOf('<b>Tea</b><br>12').textContent).toMatch(/^ *Tea +12$/);
 });
 
 test('the busy indicator stays while one caller is busy, and nobody takes away what is not his', () => {

@@ -8,11 +8,27 @@ export type Purify = (markup: string) => DocumentFragment;
  */
 export async function loadPurifier(): Promise<Purify> {
   const { default: purifier } = await import('dompurify');
-  return (markup) => purifier.sanitize(markup, { RETURN_DOM_FRAGMENT: true })!;
+  return (markup) => {
+    const clean = purifier.sanitize(markup, { RETURN_DOM_FRAGMENT: true, FORBID_TAGS: ['form'] })!;
+    // The app goes on behind whatever a link leads to.
+    for (const link of clean.querySelectorAll('a[href]:not([href^="#"])')) {
+      link.setAttribute('target', '_blank');
+      link.setAttribute('rel', 'noopener');
+    }
+    return clean;
+  };
 }
 
+/** The words alone, for those who cannot wait until the network brings the part that cleans markup. */
+export const wordsOf: Purify = (markup) => {
+  const words = document.createDocumentFragment();
+  const { body } = new DOMParser().parseFromString(markup.replaceAll('<', ' <'), 'text/html');
+  words.append(body.textContent ?? '');
+  return words;
+};
+
 export async function showMarkup(element: HTMLElement, markup: string): Promise<void> {
-  const purify = await loadPurifier();
+  const purify = await loadPurifier().catch(() => wordsOf);
   element.replaceChildren(purify(markup));
 }
 

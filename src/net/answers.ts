@@ -1,4 +1,12 @@
-import { equalsIgnoreCase, messageOf, openScreen, plainAlert, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import {
+  equalsIgnoreCase,
+  messageOf,
+  openScreen,
+  plainAlert,
+  refuseWebPage,
+  VeltoConstants,
+  VeltoGlobal,
+} from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { errorMarker, readErrors, sessionCodes, type ServerError } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
@@ -121,9 +129,10 @@ export function refusalOf(
   return 'errors';
 }
 
-/** What the server has answered. One that fails sends a page of its own instead. */
+/** What the server has answered. One that fails sends a page of its own instead, and so may the network. */
 export function textOf({ status, text }: Answer): string {
   if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
+  refuseWebPage(text);
   return text;
 }
 

@@ -180,6 +180,25 @@ test('without a network all that wait get one question, whose OK tries again', a
   expect(confirm).not.toHaveBeenCalled();
 });
 
+test('a server that never answers holds nobody up for ever', async () => {
+  suite.try('never');
+  const shortly = AbortSignal.timeout(50);
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(shortly);
+  confirm.mockResolvedValueOnce(true);
+  expect(await endingOf(request())).toBe('Welcome to the suite');
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
+test('an answer that comes when somebody else has signed in is not for him', async () => {
+  VeltoConstants.userId = 'MAYA';
+  vi.spyOn(suite, 'answer').mockImplementation(async () => {
+    VeltoConstants.userId = 'OMAR';
+    return { status: 200, type: 'text/plain', body: 'rows of MAYA' };
+  });
+  expect(await endingOf(request())).toBe('session');
+  expect(confirm).not.toHaveBeenCalled();
+});
+
 test('a request that shows no indicator leaves the indicator of others alone', async () => {
   busyStack.push();
   const quiet = new VeltoRequestBuilder('GET', welcome);

@@ -3,8 +3,10 @@ import { nativeShell } from '../bridges/index.ts';
 /** Has the device keep a picture under a path of its own, for when there is no network. */
 export async function downloadPicture(address: string, path: string): Promise<void> {
   const answer = await fetch(address, { credentials: 'include' });
-  if (!answer.ok) throw new Error(`There is no picture at ${address}`);
-  await nativeShell.files.write(path, await answer.blob());
+  const picture = await answer.blob();
+  // The page of a network that wants to be signed in to would stand for the picture from now on.
+  if (!answer.ok || picture.type.startsWith('text/html')) throw new Error(`There is no picture at ${address}`);
+  await nativeShell.files.write(path, picture);
 }
 
 /** Address of the device's own copy, good as long as the page lives. Null where there is none. */

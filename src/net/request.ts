@@ -54,7 +54,7 @@ export function registerOfflineRoad(road: OfflineRoad): void {
 
 /**
  * Asks an address as it stands: no busy indicator, no position, no check of the answer. A text as body is form data.
- * Rejects when nothing comes back.
+ * Rejects when nothing comes back, or comes too late for the user who has asked.
  */
 export async function plainRequest(
   method: Method,
@@ -64,9 +64,16 @@ export async function plainRequest(
   const headers = new Headers(options.headers);
   if (typeof options.body === 'string' && !headers.has('Content-Type'))
     headers.set('Content-Type', 'application/x-www-form-urlencoded');
+  const { userId } = VeltoConstants;
   const response = await fetch(url, { credentials: 'include', method, ...options, headers });
-  return { status: response.status, text: await response.text() };
+  const answer = { status: response.status, text: await response.text() };
+  // Who has signed in since would see and keep it as his own.
+  if (userId && userId !== VeltoConstants.userId) throw new RequestStopped('session');
+  return answer;
 }
+
+/** So long the server may take over what can be asked again: nobody waits for ever behind the busy indicator. */
+const patience = 180_000;
 
 /** Whether the network is too weak to work on. */
 export async function isNetworkPoor(): Promise<boolean> {
@@ -101,12 +108,16 @@ export class VeltoRequestBuilder {
   takeError?: TakeError;
   /** Ends the request like a lost network. */
   signal?: AbortSignal;
+  /** Asking again does no harm. What only reads needs not say so. */
+  isRepeatable: boolean;
   private busy = false;
 
   constructor(
     readonly method: Method,
     readonly url: string,
-  ) {}
+  ) {
+    this.isRepeatable = method === 'GET';
+  }
 
   sendDataRequest(data: string): Promise<Answer> {
     return this.sendMapRequest(DynamicHashMap.of<string | null>({ REQUEST_DATA: data }));
@@ -172,11 +183,13 @@ export class VeltoRequestBuilder {
     // An address that is none fails here, not as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
     const body = this.method === 'POST' ? (envelope.get('REQUEST_DATA') ?? '') : undefined;
-    const ask = async () =>
-      (await hasSession())
-        ? plainRequest(this.method, href, { body, signal: this.signal })
-        : { status: 200, text: sessionCodes[0] };
+    const ask = async () => {
+      if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
+      const signal = this.signal ?? (this.isRepeatable ? AbortSignal.timeout(patience) : undefined);
+      return plainRequest(this.method, href, { body, signal });
+    };
     const answer = await ask().catch((error) => {
+      if (error instanceof RequestStopped) throw error;
       writeLog(`No answer from the server: ${messageOf(error)}`);
       return null;
     });

@@ -30,8 +30,8 @@ export function getScreenName({ objType, objName }: Pick<MenuEntry, 'objType' | 
   return ownScreens[`${letter} ${objName}`] ?? screens[letter] ?? null;
 }
 
-/** Whether the user may work on an object without a network. Part of a listed name counts too. */
+/** Whether the user may work on an object without a network. */
 export function isObjOfflineEnabled(objName: string): boolean {
-  const listed = checkNull(VeltoStorage.getItemSync(`OFFLINE-OBJ-${VeltoConstants.userId}`));
-  return listed !== '' && listed.includes(objName) && !VeltoGlobal.getInstance().isHostedMode();
+  const listed = checkNull(VeltoStorage.getItemSync(`OFFLINE-OBJ-${VeltoConstants.userId}`)).split(',');
+  return listed.some((name) => name.trim() === objName) && !VeltoGlobal.getInstance().isHostedMode();
 }

@@ -57,6 +57,12 @@ test('a refused answer is not kept, and another application asks for itself', as
   expect(asked('OBJ_DETAILS')).toBe(4);
 });
 
+test.each(['page', 'half'] as const)('what the network makes of an answer (%s) is not kept', async (kind) => {
+  suite.try(kind, { match: 'ACTION=OBJ_DETAILS' });
+  expect(await loadObjDetails('customer')).toBeNull();
+  expect((await loadObjDetails('customer'))?.object?.title).toBe('Customers');
+});
+
 test('rights are those of the session, and the last ones known without a network', async () => {
   const maySell = async () => {
     VeltoGlobal.getInstance().setSignedIn(true);

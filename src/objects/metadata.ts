@@ -7,11 +7,18 @@ import {
   getCommonParams,
   isTrue,
   messageOf,
+  parseXml,
   plainAlert,
   VeltoConstants,
   VeltoGlobal,
 } from '../base/index.ts';
-import { layoutEnd, readItemChangeFields, readMenuInfo, readPophelpInfo } from '../contract/index.ts';
+import {
+  layoutEnd,
+  readItemChangeFields,
+  readMenuInfo,
+  readObjectDetails,
+  readPophelpInfo,
+} from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { getHostUrl, RequestStopped, VeltoRequestBuilder } from '../net/index.ts';
 import { isOffline } from '../offline/index.ts';
@@ -93,9 +100,24 @@ export async function askCached(question: Question): Promise<string | null> {
 export const findCached = async ({ name }: Pick<Question, 'name'>): Promise<string> =>
   checkNull(await VeltoStorage.getItem(cacheKey(name)));
 
+const canRead =
+  (read: (text: string) => unknown) =>
+  (text: string): boolean => {
+    try {
+      read(text);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+const isXml = canRead(parseXml);
+const tellsOfObject = canRead(readObjectDetails);
+
 /** The server's answer, past the cache. Null when it has none to give; only a good answer is kept. */
 export async function askServer(question: Question): Promise<string | null> {
-  const { servlet, parameters, name, isUsable = Boolean, info = 'Loading', signal } = question;
+  const { servlet, parameters, name, info = 'Loading', signal } = question;
+  // What broke off would be kept as it is. Who keeps nothing sees for himself.
+  const { isUsable = name ? isXml : Boolean } = question;
   const key = cacheKey(name);
   const session = answeredNow();
   const query = buildQueryString(Object.entries({ ...parameters, dummyInt: dummyInt() }));
@@ -127,7 +149,8 @@ function tell(words: string, error: unknown, end = ''): void {
 export async function loadObjDetails(objName: string, objType = ''): Promise<ObjDetails | null> {
   const parameters = { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1', ...(objType && { OBJ_TYPE: objType }) };
   const name = `ACTION_LINK_XML_${VeltoConstants.userId}_${objName}`;
-  const text = await askCached({ servlet: requestServlet, parameters, name, tellsRights: true });
+  const question = { servlet: requestServlet, parameters, name, isUsable: tellsOfObject, tellsRights: true };
+  const text = await askCached(question);
   if (text === null) return null;
   const details = ObjDetails.of(objName);
   details.setDetails(text);
@@ -272,7 +295,7 @@ export async function createNewWizardObjDetails(
   const name = `${objName}_OBJ_FORMS_DET_N_BUTTON_INFO_${VeltoConstants.userId}`;
   try {
     const [text, ...others] = await Promise.all([
-      askCached({ servlet: wizardServlet, parameters, name, tellsRights: true }),
+      askCached({ servlet: wizardServlet, parameters, name, isUsable: tellsOfObject, tellsRights: true }),
       populatePopHelpFieldsList(owner),
       populateItemChangeFields(objName),
     ]);

@@ -26,11 +26,15 @@ afterEach(async () => {
 const rowsOf = (text: string) => (JSON.parse(text) as { DETAILS: Record<string, string>[] }).DETAILS;
 const downloads = () => suite.requests.filter(({ url }) => url.includes('/DataModels/')).map(({ url }) => url.split('/').at(-1)); // prettier-ignore
 
-test.each(['MOBILE', 'BROWSER'])(
-  'the first sign-in sets everything up, later ones what is open or over: %s',
-  async (callerInterface) => {
+test.each([
+  ['MOBILE', 'status500'],
+  ['MOBILE', 'half'],
+  ['BROWSER', 'page'],
+] as const)(
+  'the first sign-in sets everything up, later ones what is open or over: %s, %s',
+  async (callerInterface, failure) => {
     state.callerInterface = callerInterface;
-    suite.try('status500', { match: 'customer.json' });
+    suite.try(failure, { match: 'customer.json' });
     await offline.setUpDataModels();
     expect(offline.getDownloadStatus()).toMatchObject({ done: 1, total: 2 });
     expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toBe('sales_order,visit');

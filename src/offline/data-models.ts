@@ -8,6 +8,7 @@ import {
   isTrue,
   messageOf,
   parseDate,
+  parseXml,
   VeltoConstants,
   VeltoGlobal,
   writeTraceLog,
@@ -103,6 +104,8 @@ async function downloadFile(path: string): Promise<void> {
   const answer = await plainRequest('GET', getHostUrl() + encodeURI(path));
   if (answer.status !== 200) throw new Error(`The server answered with status ${answer.status}`);
   if (!checkResponse(answer) || !answer.text) throw new Error(`The server has nothing under ${path}`);
+  // What broke off, or came from someone else, would stay until the data model expires.
+  (/^\s*</.test(answer.text) ? parseXml : JSON.parse)(answer.text);
   await copies.write(path.slice(path.lastIndexOf('/') + 1), answer.text);
   const status = readStatus();
   if (path in status) setStatus([path], 'true', status);

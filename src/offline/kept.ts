@@ -115,23 +115,26 @@ export async function listKept(): Promise<KeptTransaction[]> {
   return (await database()).getAllFromIndex('kept', 'owner', all);
 }
 
-/** The first one behind a place, also when it was saved a moment ago. */
-export async function nextKept(after: number): Promise<[KeptTransaction, FormTexts] | null> {
-  const behind = placesBehind(after);
-  const transaction = (await database()).transaction(['kept', 'forms']);
-  const kept = await transaction.objectStore('kept').index('owner').get(behind);
-  return kept ? [kept, (await transaction.objectStore('forms').get(kept.offlineId)) ?? new Map()] : null;
-}
-
 let saves = 0;
+/** So many are read at a time: a single one costs nearly as much. */
+const portion = 10;
 
-/** Reads the next one while the server works on this one; again, when something was saved meanwhile. */
-export function readAhead({ place }: KeptTransaction): () => ReturnType<typeof nextKept> {
-  const seen = saves;
-  const ahead = nextKept(place);
-  // A run that stops does not ask for it.
-  ahead.catch(() => {});
-  return () => (seen === saves ? ahead : nextKept(place));
+/** Goes through what waits, in the order of sending, and through what is saved meanwhile. */
+export async function* walkKept(): AsyncGenerator<[KeptTransaction, FormTexts]> {
+  for (let place = 0; ;) {
+    const seen = saves;
+    const behind = placesBehind(place);
+    const transaction = (await database()).transaction(['kept', 'forms']);
+    const some = await transaction.objectStore('kept').index('owner').getAll(behind, portion);
+    const forms = await Promise.all(some.map(({ offlineId }) => transaction.objectStore('forms').get(offlineId)));
+    if (!some.length) return;
+    for (const [index, kept] of some.entries()) {
+      // One of these may be another now.
+      if (seen !== saves) break;
+      place = kept.place;
+      yield [kept, forms[index] ?? new Map()];
+    }
+  }
 }
 
 export async function readKeptForms({ offlineId }: KeptTransaction): Promise<FormTexts> {
@@ -172,11 +175,11 @@ export const withoutPlace = (saved: Saved): KeptTransaction => ({
 
 /** A transaction that was kept before takes its own place. Rejects with NotSaved when the device cannot keep it. */
 export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
-  saves++;
   const kept = await write(saved, forms, isKept).catch((error) => {
     writeTraceLog(`A transaction was not kept: ${messageOf(error)}`);
     throw new NotSaved();
   });
+  saves++;
   tell('kept', kept);
   return kept;
 }

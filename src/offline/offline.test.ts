@@ -143,7 +143,7 @@ describe('a sync run', () => {
   test.each([
     ['no network', () => void (suite.network = false)],
     ['status 500', () => suite.try('status500')],
-    ['a page of someone else', () => void vi.spyOn(suite, 'answer').mockResolvedValueOnce({ status: 200, type: 'text/html', body: '<html>Welcome to our wireless network</html>' })], // prettier-ignore
+    ['a page of someone else', () => suite.try('page')],
     ['an ended session', () => suite.try('session')],
   ])('keeps what got no word of the server: %s', async (_, prepare) => {
     await saveOrder('trip 1');

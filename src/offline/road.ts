@@ -1,4 +1,4 @@
-import { checkNull, VeltoConstants, VeltoGlobal, type DynamicHashMap } from '../base/index.ts';
+import { checkNull, isWebPage, VeltoConstants, VeltoGlobal, type DynamicHashMap } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import {
   readFieldParameters,
@@ -59,7 +59,7 @@ async function askServer({ envelope }: OfflineRequest, send: () => Promise<Answe
   envelope.set('OFFLINE_ENABLED', 'false').set('IS_BACKGROUND_SYNC', 'true');
   try {
     const answer = await send();
-    return answer.status === 200 ? answer : null;
+    return answer.status === 200 && !isWebPage(answer.text) ? answer : null;
   } catch (error) {
     if (error instanceof RequestStopped && error.reason === 'network') return null;
     throw error;

@@ -5,6 +5,14 @@ import type { MVeltoOffline } from './state.ts';
 
 const isPage = (text: string) => text.trimStart().startsWith('<');
 
+function isJson(text: string): boolean {
+  try {
+    return Boolean(JSON.parse(text));
+  } catch {
+    return false;
+  }
+}
+
 /**
  * Options of an object's list fields, as a JSON text: the device's copy, else the server's file, which is kept. Files
  * that all users share and those of one user have the same names, but each its own copy.
@@ -16,7 +24,7 @@ export async function readScopeFile(name: string, isShared = false): Promise<str
   const path = ['SCOPE_DATA', ...(isShared ? [] : [VeltoConstants.userId]), `${name}.json`].map(encodeURIComponent);
   const answer = await plainRequest('GET', `${getHostUrl()}/tarvex/resource/HeaderDataFiles/${path.join('/')}`);
   if (answer.status !== 200) throw new Error(`The server answered with status ${answer.status}`);
-  if (checkResponse(answer) && !isPage(answer.text)) await VeltoStorage.setItem(key, answer.text);
+  if (checkResponse(answer) && isJson(answer.text)) await VeltoStorage.setItem(key, answer.text);
   return answer.text;
 }
 

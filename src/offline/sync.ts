@@ -23,11 +23,10 @@ import {
   drop,
   isOurs,
   listKept,
-  nextKept,
   noteFailure,
-  readAhead,
   readKeptForms,
   tellWebStorage,
+  walkKept,
   withoutPlace,
   type KeptTransaction,
 } from './kept.ts';
@@ -163,23 +162,16 @@ async function runThrough(run: Run): Promise<string> {
   let lastXml = '';
   let dropped = performance.now();
   try {
-    // Read one by one: what is saved meanwhile is sent too, and what another user saved is not.
-    let next = await nextKept(0);
-    while (next) {
-      const [kept, forms] = next;
-      const readNext = readAhead(kept);
+    for await (const [kept, forms] of walkKept()) {
       const sent = offlineStates.isHeld(kept.offlineId) ? null : await send(kept, forms, run);
-      if (sent !== null) {
-        lastXml = sent;
-        taken.push(kept);
-        processed++;
-        // Those that a killed page leaves behind are sent again, which the server knows.
-        if (performance.now() - dropped > dropPause) {
-          await drop(...taken.splice(0));
-          dropped = performance.now();
-        }
-      }
-      next = await readNext();
+      if (sent === null) continue;
+      lastXml = sent;
+      taken.push(kept);
+      processed++;
+      // Those that a killed page leaves behind are sent again, which the server knows.
+      if (performance.now() - dropped < dropPause) continue;
+      await drop(...taken.splice(0));
+      dropped = performance.now();
     }
   } finally {
     if (lastXml) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));

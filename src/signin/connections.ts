@@ -136,7 +136,10 @@ export async function keepPassword(record: StoredConnectionRecord): Promise<void
 
 /** Keeps the connection of a sign-in that has reached its site, and goes on in it. */
 export async function storeConnection(record: StoredConnectionRecord, buildNumber: string): Promise<void> {
-  if (checkBuildVersion(buildNumber, connectionPrefix(record))) await VeltoStorage.removeAnswers();
+  // The cached answers of an application are those of one server, and of one build.
+  const { currhostUrl } = retrieveMap((await readForAll(copyKey(record.curUser, record.selectedAppName))) ?? '');
+  const isElsewhere = currhostUrl !== '' && currhostUrl !== record.currhostUrl;
+  if (isElsewhere || checkBuildVersion(buildNumber, connectionPrefix(record))) await VeltoStorage.removeAnswers();
   await writeConnection(record);
   await storeForAll(`${connectionPrefix(record)}BUILD_NO`, buildNumber);
   const signIns = Number.parseInt((await readForAll('counter')) ?? '', 10) || 0;

@@ -50,7 +50,10 @@ async function withDevice(data: Parameters, active = true): Promise<Parameters> 
 /** Asks the server that the sign-in goes to. */
 export async function send(method: 'GET' | 'POST', path: string, data = ''): Promise<string> {
   const request = new VeltoRequestBuilder(method, `${VeltoConstants.loginHostUrl}/tarvex/${path}`);
-  return textOf(await request.sendDataRequest(data));
+  request.isRepeatable = true;
+  const answer = await request.sendDataRequest(data);
+  // Only these paths answer with pages.
+  return path.startsWith('jsp/') && answer.status === 200 ? answer.text : textOf(answer);
 }
 
 /** What is secret travels in the body. */

@@ -114,7 +114,7 @@ async function checkServer(hostUrl: string): Promise<void> {
 
 /** The session knows the user as the server does; the letter case stays as he types it. */
 async function acceptUser(user: SignInAnswer): Promise<void> {
-  if (!equalsIgnoreCase(user.userCode, signInSession.userId)) signInSession.userId = user.userCode;
+  if (user.userCode && !equalsIgnoreCase(user.userCode, signInSession.userId)) signInSession.userId = user.userCode;
   signInSession.user = user;
   Object.assign(signInSession.connection, { curUser: signInSession.userId, curUserName: user.userName });
   Object.assign(VeltoConstants, {
@@ -158,6 +158,8 @@ async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecor
   VeltoGlobal.getInstance().connectionMode = 'AUTO';
   await writeConnection(connection);
   await enterConnection(connection);
+  // Whatever server he has typed: his password goes to the one whose work he is in.
+  VeltoConstants.loginHostUrl = connection.currhostUrl;
   waitForSession(openSession);
   await proceedAfterAuthentication(screen);
 }

@@ -167,12 +167,18 @@ describe('without a network', () => {
   test('who gets in after the application was taken over has a session of his own as soon as there is a network', async () => {
     await signInOnline('MAYA');
     await signInOnline('OMAR');
+    VeltoConstants.loginHostUrl = 'https://elsewhere.example';
     await offline('maya');
     await startPanel();
+    expect(VeltoConstants.loginHostUrl).toBe(location.origin);
     expect([VeltoConstants.userId, (await readConnections())[0]]).toMatchObject(['MAYA', { curUser: 'MAYA' }]);
     const ask = () => new VeltoRequestBuilder('GET', '/tarvex/WelcomeMsgServlet?action=WELCOMEMSG').sendDataRequest('');
     await expect(ask()).rejects.toThrow('network');
     suite.network = true;
+    suite.requests.length = 0;
+    suite.try('page');
+    await expect(ask()).rejects.toThrow('network');
+    expect(suite.requests.filter(({ method }) => method === 'POST')).toEqual([]);
     await Promise.all([ask(), ask()]);
     const ofMaya = [...suite.sessions.values()].filter(({ user }) => user.code === 'MAYA');
     expect([suite.sessions.size, ofMaya.at(-1)]).toMatchObject([2, { application: 'SFA', site: 'S001' }]);

@@ -195,9 +195,12 @@ test('two users of one device stand in the list, each with his own key', async (
   expect([VeltoConstants.userId, VeltoConstants.conApplNm]).toEqual(['MAYA', 'SFA']);
 });
 
-test('a new build of the server ends the cached answers, and says nothing', async () => {
+test.each([
+  ['a new build of the server', '/h:ESS./BUILD_NO', '0'],
+  ['another server', 'TESS_h:ESS', textOfConnection({ ...emptyConnection(), currhostUrl: 'https://test.example' })],
+])('%s ends the cached answers, and says nothing', async (_, key, before) => {
   await keep('TESS', 'ESS', { ...all, counter: '1' });
-  await storeForAll('/h:ESS./BUILD_NO', '0');
+  await storeForAll(key, before);
   await storeForAll('siteCode', 'S001');
   await VeltoStorage.setItem('ACTION_LINK_XML_orders', '<Root/>');
   await start();

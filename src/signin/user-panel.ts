@@ -1,6 +1,7 @@
 import { mdiCellphoneKey, mdiLockReset, mdiLogout, mdiSwapHorizontal, mdiSync } from '@mdi/js';
 import { isTrue, openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { DialogPopup, h, icon, Widget } from '../kit/index.ts';
+import { tellFailure } from '../net/index.ts';
 import { listKept } from '../offline/index.ts';
 import { addChangePasswordUI } from './change-password.ts';
 import { readForAll } from './connections.ts';
@@ -25,10 +26,10 @@ class UserPanel extends DialogPopup {
       this.add(new Widget(h('span', { class: 'userHtmlinfo' }, text)));
   }
 
-  addEntry(text: string, picture: string, open: () => unknown, waiting = 0): void {
+  addEntry(text: string, picture: string, open: () => Promise<unknown>, waiting = 0): void {
     const onclick = () => {
       this.hide();
-      void open();
+      open().catch((error) => tellFailure(error));
     };
     const count = waiting ? [h('span', { class: 'count-badge' }, String(waiting))] : [];
     this.add(new Widget(h('button', { type: 'button', class: 'optionLabel', onclick }, icon(picture), text, ...count)));
@@ -39,7 +40,8 @@ class UserPanel extends DialogPopup {
 export async function openUserPanel(anchor: Element): Promise<void> {
   const [applications, kept, pin] = await Promise.all([
     findOtherApplications(),
-    listKept(),
+    // Where the device keeps nothing the user still has to get out.
+    listKept().catch(() => []),
     readForAll(pinKey(VeltoConstants.userId)),
   ]);
   const panel = new UserPanel();

@@ -81,3 +81,9 @@ test.each([
   signIn('u9', 'S9');
   expect(await VeltoStorage.getItem(key)).toBe('v');
 });
+
+test('no word that somebody has typed shares an answer', async () => {
+  const key = '/h:SFA./customer_h:1_LIST';
+  await VeltoStorage.setItem(key, 'v');
+  expect(VeltoStorage.getItemSync(key)).toBeNull();
+});

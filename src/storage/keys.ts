@@ -15,7 +15,8 @@ export const globalKeys = new Set([
  * what belongs to one of them, and a user's PIN, kept password, sign-in answers, application group and offline objects.
  */
 const globalForms = [
-  /(^|_)h:/,
+  // Keys of cached answers begin with a path, and may hold what somebody has typed.
+  /^([^/]*_)?h:/,
   /(^|\.\/)(BUILD_NO|AuthenticateURL)$/,
   /^(iPin_|APP_GROUP_|OFFLINE-OBJ-)/,
   /_isPasswordStore$/,

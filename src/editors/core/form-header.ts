@@ -1,3 +1,4 @@
+import { equalsIgnoreCase, escapeHtml } from '../../base/index.ts';
 import { h, showToolTipOnMobile, Widget } from '../../kit/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 import type { EditorMode, EditorSession } from './session.ts';
@@ -34,9 +35,11 @@ export class FormHeader extends Widget {
     const { details, place, mode, start } = session;
     const [label, image] = modes[mode];
     this.heading.textContent = details.getForm(place.formNo)?.title ?? '';
-    const { clientImgPath } = start.entry;
-    if (clientImgPath)
-      this.element.append(h('img', { src: getHostUrl() + clientImgPath, alt: '', onerror: ({ target }) => (target as Element).remove() })); // prettier-ignore
+    const { clientImgPath: path, objType } = start.entry;
+    if (path && equalsIgnoreCase(objType.trim(), 'W')) {
+      const src = path.startsWith('/') ? getHostUrl() + path : path;
+      this.element.append(h('img', { src, alt: '', onerror: ({ target }) => (target as Element).remove() }));
+    }
     this.element.append(
       this.heading,
       h('span', { class: 'editor-mode' }, h('span', { class: image, 'aria-hidden': true }), label),
@@ -56,6 +59,7 @@ export class FormHeader extends Widget {
     this.keyLabel.textContent = text;
     // Where a text may still come, its line is there from the start: the fields below stay in their places.
     this.keyLabel.hidden = !text && !this.session.details.getKeyInfo(this.session.place.formNo).length;
-    this.keyLabel.title = text;
+    // The tip is markup, and what users have typed is none.
+    this.keyLabel.title = text.includes('<') ? escapeHtml(text) : text;
   }
 }

@@ -88,6 +88,8 @@ export async function ask(asker: Asker, step: Step): Promise<string> {
   const storageKey = offline && getRequestCacheKey(details, formNo, new URLSearchParams(data));
   const request = new VeltoRequestBuilder('POST', `${getHostUrl()}/tarvex/${wizardServlet}`);
   request.takeError = asker.takeError;
+  // A finish may set off long work.
+  request.isRepeatable = action !== 'finish';
   const answer = await request.sendMapRequest(
     DynamicHashMap.of<string | null>({
       REQUEST_DATA: data,

@@ -3,7 +3,7 @@ import { nativeShell } from '../../bridges/index.ts';
 import { getHostUrl, plainRequest, textOf } from '../../net/index.ts';
 import { isOffline } from '../../offline/index.ts';
 
-const copyOf = (objName: string) => `scopeData/${objName}.js`;
+const copyOf = (objName: string) => `scopeData/${encodeURIComponent(objName)}.js`;
 const scripts = new Map<string, HTMLScriptElement>();
 
 /** Takes an object's script out of the page. */

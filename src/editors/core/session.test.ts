@@ -202,6 +202,18 @@ describe('a finish', () => {
   });
 });
 
+test('a record that the server tells nothing of does not open as a blank one', async () => {
+  const session = new EditorSession({ entry: MenuEntry.of({ objName: 'customer', objType: 'T' }), mode: 'E', key: 'C1001' }); // prettier-ignore
+  opened.push(session);
+  const real = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const isFirstCall = new TextDecoder().decode(request.body).includes('FIRST_CALL');
+    return isFirstCall ? { status: 200, type: 'text/xml', body: '<Root></Root>' } : real(request);
+  });
+  expect(await session.open()).toBe(false);
+  expect(alerts()).toEqual([expect.stringContaining('nothing of this record')]);
+});
+
 describe('without a network', () => {
   const offline = { isOfflineEnabled: 'true' };
   const arrived = (reference: string) => orders().filter((values) => values.reference === reference);

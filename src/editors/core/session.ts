@@ -510,8 +510,11 @@ export class EditorSession {
   /** Shows a main form that the server has told of. */
   private async show(formNo: number, answer: string): Promise<void> {
     const isFirst = this.noteTold(formNo);
-    let [row] = this.data.load(formNo, answer);
     const isFree = this.details.getTabType(formNo) === 'F';
+    // A blank page would pass for the record, and what is entered there would be saved as another one.
+    if (isFree && formNo === 1 && this.key && !readTransaction(answer).rows.length)
+      throw new Error('The server has sent nothing of this record. Please try again.');
+    let [row] = this.data.load(formNo, answer);
     if (isFree && !row) this.data.putRow((row = await this.beginAlone(formNo, 1)));
     else if (isFree && isFirst) await this.remember(row!);
     if (row && formNo === 1)

@@ -2,7 +2,7 @@ import { mdiCheckCircle, mdiClockOutline } from '@mdi/js';
 import { equalsIgnoreCase, messageOf, parseXml, plainAlert, writeXml } from '../../base/index.ts';
 import { openInAppBrowser } from '../../bridges/index.ts';
 import { readStatusChange, type ActionInfoBean, type StatusChange } from '../../contract/index.ts';
-import { h, icon, showMarkup, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { h, icon, loadPurifier, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 import { applyStatus, callServiceHandler, objectNews } from '../../objects/index.ts';
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
@@ -29,7 +29,10 @@ function drawPreview(html: string): HTMLElement {
   if (!html) return empty;
   const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle' });
   // A page that is not on the device may miss the part that cleans markup when the network goes.
-  showMarkup(preview, html).catch(() => preview.replaceWith(empty));
+  loadPurifier().then(
+    (purify) => preview.append(purify(html)),
+    () => preview.replaceWith(empty),
+  );
   return preview;
 }
 

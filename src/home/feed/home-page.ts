@@ -1,4 +1,4 @@
-import { debugLog, Events, messageOf } from '../../base/index.ts';
+import { debugLog, Events, messageOf, writeTraceLog } from '../../base/index.ts';
 import { readStatusChange, readTransaction, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
 import { RequestStopped } from '../../net/index.ts';
 import {
@@ -169,9 +169,14 @@ export class VeltoHomePage {
     this.arrange();
   }
 
+  /** What the server has shows also on a device whose own rows cannot be read. */
   private async readWaiting(): Promise<void> {
-    const kept = (await listKept()).filter(({ objName }) => objName === this.objName);
-    this.waiting = (await Promise.all(kept.reverse().map(readKept))).flat();
+    try {
+      const kept = (await listKept()).filter(({ objName }) => objName === this.objName);
+      this.waiting = (await Promise.all(kept.reverse().map(readKept))).flat();
+    } catch (error) {
+      writeTraceLog(`What waits on this device cannot be read: ${messageOf(error)}`);
+    }
   }
 
   private loadRows(again = false): Promise<boolean> {

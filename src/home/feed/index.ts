@@ -1,7 +1,7 @@
 import { mdiPlus } from '@mdi/js';
 import { getRandomNumber, type AppScreen } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
-import { h, icon, loadPurifier, VeltoAlertBox, Widget, type Purify } from '../../kit/index.ts';
+import { h, icon, loadPurifier, VeltoAlertBox, Widget, wordsOf, type Purify } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { objectNews } from '../../objects/index.ts';
 import { offlineNews } from '../../offline/index.ts';
@@ -82,7 +82,7 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 
   private async open(): Promise<void> {
-    this.purify = await loadPurifier();
+    this.purify = await loadPurifier().catch(() => wordsOf);
     await this.page.open();
     if (this.page.asksFirst) this.search.focus();
   }

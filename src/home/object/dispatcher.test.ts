@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
@@ -16,7 +17,7 @@ defineDoubles('feed', 'editor', 'report', 'surveyTracking', 'component');
 beforeEach(() => {
   suite = beginSession();
   new WallToWallPanel('Menu').enter();
-  localStorage.setItem('OFFLINE-OBJ-MAYA', 'sales_order_wizard,visit');
+  localStorage.setItem('OFFLINE-OBJ-MAYA', 'sales_order, visit_wizard');
   vi.spyOn(console, 'log').mockImplementation(() => {});
 });
 afterEach(() => suite.stop());
@@ -60,12 +61,39 @@ test('an object that is listed for offline work keeps the type that it was opene
     const [, entry] = opened.at(-1) as [string, MenuEntry];
     return [entry.isOfflineEnabled, localStorage.getItem(`${objName}_OFFLINE-OBJTYPE`)];
   };
-  // Part of a listed name counts too.
   expect(await openAndLook('W', 'sales_order')).toEqual(['true', 'W']);
   expect(await openAndLook('T', 'sales_order')).toEqual(['true', 'W']);
-  state.setHostedMode(true);
   expect(await openAndLook('T', 'visit')).toEqual(['false', null]);
+  state.setHostedMode(true);
+  expect(await openAndLook('T', 'sales_order')).toEqual(['false', 'W']);
   state.setHostedMode(false);
+});
+
+test('a document shows to whom the server gives it, and to him again without an answer', async () => {
+  const files = new Map<string, Blob>();
+  vi.spyOn(nativeShell.files, 'read').mockImplementation(async (path) => files.get(path) ?? null);
+  vi.spyOn(nativeShell.files, 'write').mockImplementation(
+    async (path, content) => void files.set(path, content as Blob),
+  );
+  const showPdf = vi.spyOn(nativeShell, 'exec').mockResolvedValue('');
+  const page = window as { cordova?: object };
+  page.cordova = { exec() {} };
+  state.deviceOS = 'Android';
+  const open = async (userId: string, status: number) => {
+    vi.spyOn(suite, 'answer').mockResolvedValue({ status, type: 'application/pdf', body: '%PDF' });
+    suite.network = status > 0;
+    VeltoConstants.userId = userId;
+    showPdf.mockClear();
+    await openScreen('object', MenuEntry.of({ objType: 'I', objName: '/tarvex/payslip.pdf' }));
+    return showPdf.mock.calls.length;
+  };
+  try {
+    expect([await open('MAYA', 200), await open('MAYA', 403), await open('MAYA', 0)]).toEqual([1, 0, 1]);
+    expect(await open('OMAR', 0)).toBe(0);
+  } finally {
+    delete page.cordova;
+    state.deviceOS = 'Other';
+  }
 });
 
 test.each([

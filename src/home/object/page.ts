@@ -2,7 +2,7 @@ import { VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts
 import { hasNativeShell, nativeShell, openInAppBrowser } from '../../bridges/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { getHostUrl } from '../../net/index.ts';
+import { checkResponse, getHostUrl, RequestStopped } from '../../net/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { stayHere } from './dispatcher.ts';
 import './page.css';
@@ -19,13 +19,21 @@ const documentTypes: [name: RegExp, type: string][] = [
   [/xls|xsl/i, 'application/vnd.ms-excel'],
 ];
 
-/** Android's web view cannot show these documents: the device's own viewer gets them, as a file. */
+/**
+ * Android's web view cannot show these documents: the device's own viewer gets them, as a file. The copy of an earlier
+ * time serves where no answer comes, but nobody who is refused the document, nor another user.
+ */
 async function showDocument(address: string, fileName: string, type: string): Promise<void> {
   if (!hasNativeShell()) return void openInAppBrowser(address, '');
-  const path = `base/cache/downloads/${encodeURIComponent(fileName)}`;
+  const path = ['base/cache/downloads', ...[VeltoConstants.userId, fileName].map(encodeURIComponent)].join('/');
   const answer = await fetch(address, { credentials: 'include' }).catch(() => null);
-  if (answer?.ok) await nativeShell.files.write(path, await answer.blob());
-  else if (!(await nativeShell.files.read(path))) throw new Error(`${fileName} could not be downloaded.`);
+  const content = await (answer ? answer.blob() : nativeShell.files.read(path));
+  if (!content || answer?.ok === false) throw new Error(`${fileName} could not be downloaded.`);
+  if (answer) {
+    const text = content.type.startsWith('text/') ? await content.text() : '';
+    if (!checkResponse({ status: answer.status, text })) throw new RequestStopped('errors');
+    await nativeShell.files.write(path, content);
+  }
   const folder = VeltoGlobal.getInstance().localFilesFolder.replace(/^file:\/\//, '');
   await nativeShell.exec('PdfViewer', 'showPdf', [folder + path, type]);
 }

@@ -75,7 +75,7 @@ export class KeptRow extends Widget {
     if (!lines.length) {
       const title = h('span', { class: 'wrapFeedDetail' }, '-');
       const text = template && ObjDetails.of(objName).getFeedTitle(values, template);
-      if (text.includes('<html>')) await showMarkup(title, text);
+      if (template.includes('<html>')) await showMarkup(title, text);
       else if (text) title.textContent = text;
       lines.push(title);
     }

@@ -1,5 +1,6 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import {
   connectFirst,
   isOffline,
@@ -56,7 +57,7 @@ export class SyncDataPanel extends Panel {
     this.onDispose(offlineNews.on('gone', (kept) => this.remove(kept)));
     // Another page of the app tells what waits there.
     this.listen(window, 'storage', ({ key }) => key === 'offlineDataIDList' && this.updateSyncDataPanel());
-    void this.updateSyncDataPanel();
+    this.updateSyncDataPanel().catch((error) => tellFailure(error, 'What waits on this device cannot be read: '));
   }
 
   async updateSyncDataPanel(): Promise<void> {

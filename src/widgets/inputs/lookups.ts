@@ -72,6 +72,7 @@ async function fetchList(
   });
   const builder = new VeltoRequestBuilder('POST', `/tarvex/${servlet}`);
   builder.showLoading = !envelope.IS_BACKGROUND_SYNC;
+  builder.isRepeatable = true;
   const { status, text } = await builder.sendMapRequest(
     DynamicHashMap.of<string | null>({
       REQUEST_DATA: query,
