@@ -39,7 +39,7 @@ const layOut = () => document.body.getBoundingClientRect();
 
 export const rows: BenchRow[] = [
   {
-    name: 'a form of 60 fields opens, against its inputs alone',
+    name: 'A form of 60 fields opens, against its inputs alone',
     limit: 1.5,
     runs: 40,
     prepare() {

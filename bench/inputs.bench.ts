@@ -35,7 +35,7 @@ function plainField(name: string, at: number): HTMLElement {
 
 export const rows: BenchRow[] = [
   {
-    name: 'forms of 60 inputs against their bare elements',
+    name: 'Forms of 60 inputs against their bare elements',
     limit: 1.5,
     ours: () =>
       draw((name, at) => new kinds[at % 6]!({ fieldId: `Detail1.1.${name}`, host, label: name, options }).element),
@@ -44,7 +44,7 @@ export const rows: BenchRow[] = [
     runs: 15,
   },
   {
-    name: 'a list of 5,000 options opens',
+    name: 'A list of 5,000 options opens',
     limit: 100,
     unit: 'ms',
     slowdown: 4,

@@ -67,6 +67,7 @@ export const rows: BenchRow[] = [
   {
     name: `Syncing ${syncs} transactions, beside the same requests in a loop`,
     limit: 1.3,
+    runs: 15,
     async prepare() {
       await signIn();
       await fill();

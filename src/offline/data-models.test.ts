@@ -35,7 +35,10 @@ test.each([
   async (callerInterface, failure) => {
     state.callerInterface = callerInterface;
     suite.try(failure, { match: 'customer.json' });
+    const otherServers = 'scopeData/MAYA/customer~region=N.json';
+    await nativeShell.files.write(otherServers, '{}');
     await offline.setUpDataModels();
+    expect(await nativeShell.files.read(otherServers)).toBeNull();
     expect(offline.getDownloadStatus()).toMatchObject({ done: 1, total: 2 });
     expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toBe('sales_order,visit');
     await offline.setUpDataModels();

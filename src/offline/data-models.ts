@@ -60,7 +60,8 @@ export const getDataModelFormat = (fileName: string): string => known.get(fileNa
 
 /** Texts of data models: on a phone files in the user's folder, in a browser values of the storage. */
 const copies = {
-  pathOf: (file: string) => `scopeData/${VeltoConstants.userId}/${file}`,
+  folder: () => `scopeData/${VeltoConstants.userId}`,
+  pathOf: (file: string) => `${copies.folder()}/${file}`,
   async read(name: string): Promise<string> {
     if (!isOnPhone()) return VeltoStorage.getItem(name);
     const ending = (getDataModelFormat(name) || 'json').toLowerCase();
@@ -202,6 +203,8 @@ export async function setUpDataModels(): Promise<void> {
   if (isOffline()) return;
   await getDataModelLog();
   if (!log) {
+    // Files from before are another server's, or an earlier build's.
+    await nativeShell.files.removeFolder(copies.folder());
     for (const { dataModelName } of known.values()) await storeDataModelListForRefresh(dataModelName, '');
     await downloadDataModels();
     return;

@@ -117,7 +117,7 @@ export async function listKept(): Promise<KeptTransaction[]> {
 
 let saves = 0;
 /** So many are read at a time: a single one costs nearly as much. */
-const portion = 10;
+const portion = 25;
 
 /** Goes through what waits, in the order of sending, and through what is saved meanwhile. */
 export async function* walkKept(): AsyncGenerator<[KeptTransaction, FormTexts]> {
@@ -191,11 +191,14 @@ async function write(saved: Saved, forms: FormTexts, isKept: boolean): Promise<K
   const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
   const entry = { ...before, ...saved, ...owner, version: (before?.version ?? 0) + 1, failure: '' };
   // A new one gets its place from the store.
-  const [place] = await Promise.all([
+  const writing = [
     store.put(entry as KeptTransaction),
     transaction.objectStore('forms').put(forms, saved.offlineId),
     transaction.done,
-  ]);
+  ] as const;
+  // Else the disk waits until the page has heard of each.
+  transaction.commit();
+  const [place] = await Promise.all(writing);
   return { ...entry, place };
 }
 

@@ -64,11 +64,12 @@ export function updateCacheOfflineIds(objName: string, title: string): void {
   const key = getOfflineKey(objName);
   const [captured, uploads] = [`${objName}_temp_images_url`, `${key}_upload_images_url`];
   tellWebStorage((store) => {
-    store.set(`${key}_title`, title);
+    const note = (at: string, text: string) => store.get(at) === text || store.set(at, text);
+    note(`${key}_title`, title);
     const template = findForm(objName, 1)?.dispMetadata;
-    if (template) store.set(`${objName}_OFFLINE-DISPMETADATA`, template);
+    if (template) note(`${objName}_OFFLINE-DISPMETADATA`, template);
     const urls = checkNull(store.get(uploads));
-    store.set(uploads, urls + (urls && !urls.endsWith('~~') ? '~~' : '') + store.get(captured));
+    note(uploads, urls + (urls && !urls.endsWith('~~') ? '~~' : '') + store.get(captured));
     store.remove(captured);
   });
 }

@@ -57,9 +57,9 @@ export interface SavingEditor {
   takeError: TakeError;
 }
 
-/** Who runs, and until when. */
 interface Run {
   editor?: SavingEditor;
+  /** The user goes on without waiting for the rest. */
   signal: AbortSignal;
 }
 
@@ -127,10 +127,9 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
   const { status, text } = await exchange(kept, xml, run);
   const verdict = readSyncVerdict(status, text, offlineId);
   if (!verdict) {
-    const isServers = status !== 200;
-    const reason = `The server has not answered (status ${status}). Please try again.`;
     // A page of someone else comes from a network that wants to be signed in to.
-    throw new SyncStopped('unanswered', isServers ? reason : connectFirst, offlineId);
+    const reason = status === 200 ? connectFirst : `The server has not answered (status ${status}). Please try again.`;
+    throw new SyncStopped('unanswered', reason, offlineId);
   }
   if ('refusal' in verdict) {
     const own = run.editor?.state.offlineId === offlineId ? run.editor.state : null;
@@ -148,7 +147,7 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
   return xml;
 }
 
-/** Rows leave the screens, and the device, at most this often: each time costs as much as a request. */
+/** What was taken leaves screens and device at most this often: each time costs as much as some requests. */
 const dropPause = 250;
 
 async function runThrough(run: Run): Promise<string> {
@@ -160,7 +159,8 @@ async function runThrough(run: Run): Promise<string> {
   const taken: KeptTransaction[] = [];
   let processed = 0;
   let lastXml = '';
-  let dropped = performance.now();
+  let dropping: Promise<unknown> = Promise.resolve();
+  let droppedAt = performance.now();
   try {
     for await (const [kept, forms] of walkKept()) {
       const sent = offlineStates.isHeld(kept.offlineId) ? null : await send(kept, forms, run);
@@ -169,13 +169,15 @@ async function runThrough(run: Run): Promise<string> {
       taken.push(kept);
       processed++;
       // Those that a killed page leaves behind are sent again, which the server knows.
-      if (performance.now() - dropped < dropPause) continue;
-      await drop(...taken.splice(0));
-      dropped = performance.now();
+      if (performance.now() - droppedAt < dropPause) continue;
+      await dropping;
+      dropping = drop(...taken.splice(0));
+      dropping.catch(() => {});
+      droppedAt = performance.now();
     }
   } finally {
     if (lastXml) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));
-    await drop(...taken);
+    await Promise.all([dropping, drop(...taken)]);
   }
   if (processed) offlineNews.emit('progress', 'Syncing data complete');
   else await syncAttachment('ATTACH_CACHING_IDS');

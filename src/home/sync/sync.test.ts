@@ -48,10 +48,12 @@ test('the sync screen shows what waits and why, follows a run, opens and deletes
   first!.click();
   expect(alert).toHaveBeenCalledWith('Sync in progress, transaction can not be edited.');
   state.setSyncRunning(false);
-  first!.click();
+  // Two editors of one transaction would overwrite each other's.
+  for (let press = 0; press < 2; press++) first!.click();
   await vi.waitFor(() => expect(open).toHaveBeenCalled());
   expect(offlineStates.current?.getRows(1)[0]?.values.strg_name).toBe('Dr. <b>Okafor');
 
+  expect(open).toHaveBeenCalledOnce();
   for (let left = 3; left > 0; left--) {
     document.querySelector<HTMLElement>('#sync_delete')!.click();
     await vi.waitFor(async () => expect(await listKept()).toHaveLength(left - 1));
