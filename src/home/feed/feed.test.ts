@@ -242,7 +242,8 @@ test('keys walk through the rows, open and choose them', async () => {
   const current = () => document.getElementById(list.getAttribute('aria-activedescendant')!)!.innerText;
   press('ArrowDown');
   press('End');
-  expect(current()).toMatch(/SO-11[012]1/);
+  // The last of 20, 40, 60 … rows: how many are loaded ahead depends on their height.
+  expect(current()).toMatch(/SO-1[01][02468]1/);
   press('Home');
   press('ArrowDown');
   expect(current()).toContain('SO-1139');
