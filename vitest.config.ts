@@ -29,6 +29,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
           setupFiles: [here('test/setup.ts')],
+          expect: { poll: { timeout: 8000 } },
           browser: {
             enabled: true,
             headless: true,

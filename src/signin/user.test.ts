@@ -163,7 +163,7 @@ test('the user goes over to another application, or stays where he is', async ()
 test('a preference shows what the server has taken', async () => {
   await enter();
   const { element } = new BluetoothToggle('Bluetooth Device');
-  suite.try('errors');
+  suite.try('errors', { match: 'SET_USER_PREF' });
   element.click();
   expect(element.ariaChecked).toBe('true');
   await vi.waitFor(() => expect(element.ariaChecked).toBe('false'));

@@ -105,7 +105,7 @@ test('an action that the server runs leaves the summary open, tells how it went 
   await save();
   const news = document.querySelector('.summary-news')!;
   const asks = () => suite.requests.filter(({ url }) => url.includes('WebQXTServiceHandlerServlet2')).length;
-  suite.try('errors');
+  suite.try('errors', { match: 'WebQXTServiceHandlerServlet2' });
   tap('Confirm');
   await vi.waitFor(() => expect(buttons()[2]!.ariaBusy).toBeNull());
   expect([asks(), news.textContent, order()!.order_status]).toEqual([1, '', 'O']);
