@@ -1,5 +1,13 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
+// Test files that run one after another in the same browser find what the one before has stored.
+localStorage.clear();
+for (const { name } of await indexedDB.databases())
+  await new Promise((done) => {
+    const deleting = indexedDB.deleteDatabase(name!);
+    deleting.onsuccess = deleting.onerror = deleting.onblocked = done;
+  });
+
 // A second is not enough on a machine with other work; whoever does not wait loses nothing by it.
 const { waitFor } = vi;
 vi.waitFor = (check, options = { timeout: 8000 }) => waitFor(check, options);

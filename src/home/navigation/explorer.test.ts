@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
+import type { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { alerts, beginSession, defineDoubles, opened } from '../for-tests.ts';
 import { userMenu } from '../../objects/index.ts';
@@ -115,12 +116,15 @@ test('an entry for adding opens the list and a new transaction over it, where th
 });
 
 test('a tablet opens an entry once, and again when the user has come back', async () => {
+  state.currentScreen?.close();
   state.deviceType = 'Tablet';
+  state.setMenuCollapsed(true);
   await openMenu('Goods');
   press('Items');
   press('Items');
-  await vi.waitFor(() => expect(opened).toHaveLength(1));
-  press('Back');
+  await vi.waitFor(() => expect(state.currentScreen).toMatchObject({ title: 'feed' }));
+  expect(opened).toHaveLength(1);
+  (state.currentScreen as WallToWallPanel).goBack();
   press('Items');
   await vi.waitFor(() => expect(opened).toHaveLength(2));
 });

@@ -14,6 +14,7 @@ import { openMenuEntry } from './open-entry.ts';
 /** The menu of the application, one level at a time. */
 export class VeltoExplorerPanel extends WallToWallPanel {
   override readonly screenKey = 'M_VeltoExplorer';
+  override readonly side = 'Menu';
   private menu: MenuTree | null = null;
   /** Null at the top. */
   private folder: MenuEntry | null = null;

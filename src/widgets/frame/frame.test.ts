@@ -152,14 +152,21 @@ test('a tablet shows the menu beside the page, until it is collapsed', async () 
   }
   state.setMenuCollapsed(false);
   const menu = new Menu('Menu');
+  state.currentScreen?.close();
   menu.enter();
-  open('Orders');
+  const orders = open('Orders');
   expect(titles()).toEqual(['Menu', 'Orders']);
   const widths = () =>
     ['MenuComponentContents', 'PageComponentContents'].map((id) => document.getElementById(id)?.clientWidth);
   expect([state.sideMenuWidth, ...widths()]).toEqual([286, 286, 737]);
+  expect(orders.backButton.hidden).toBe(true);
   state.setMenuCollapsed(true);
   expect([state.sideMenuWidth, ...widths()]).toEqual([0, 0, 1024]);
+  // Upright, menu and page take turns.
+  orders.goBack();
+  expect([state.sideMenuWidth, ...widths()]).toEqual([0, 1024, 0]);
+  orders.enter();
+  expect([orders.backButton.hidden, ...widths()]).toEqual([false, 0, 1024]);
   VeltoParentSplitPanel.getInstance().repaint();
   expect(state.sideMenuWidth).toBe(286);
   menu.close();

@@ -1,6 +1,6 @@
 import { VeltoGlobal } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { Stage } from './stage.ts';
+import { Stage, type StagedScreen } from './stage.ts';
 
 /** Tablets show two screens, the menu beside the page; elsewhere every screen is a page. */
 export type Side = 'Menu' | 'Page';
@@ -17,7 +17,7 @@ export class VeltoParentSplitPanel extends Widget {
   }
 
   private readonly menuSide = new Stage(h('div', { class: 'splitPanelStyle', hidden: true }), () => this.updateUI());
-  private readonly pageSide = new Stage(h('div', { class: 'splitPanelStyle' }));
+  private readonly pageSide = new Stage(h('div', { class: 'splitPanelStyle' }), () => this.updateUI());
 
   private constructor() {
     super(h('div', { class: 'parentSplitPanel', id: 'veltoParentSplitPanel' }));
@@ -25,23 +25,40 @@ export class VeltoParentSplitPanel extends Widget {
     document.body.append(h('div', { class: 'parentPanel' }, this.element));
     const state = VeltoGlobal.getInstance();
     state.events.on('menuCollapsed', () => this.updateUI());
-    state.events.on('signedIn', () => Stage.forgetTheWay());
+    state.events.on('signedIn', () => {
+      Stage.forgetTheWay();
+      this.menuSide.shown?.dispose();
+    });
     window.addEventListener('resize', () => this.updateUI());
     // The page has its new size a moment after the device has turned.
     window.addEventListener('orientationchange', () => setTimeout(() => Stage.resizeScreens(), 200));
+    if (isTablet()) this.repaint();
   }
 
   stageOf(side: Side): Stage {
     return side === 'Menu' && isTablet() ? this.menuSide : this.pageSide;
   }
 
-  /** Gives the menu its width; the page takes the rest. */
+  /** The menu screen over which the user came to a page; null while it stands beside the page. */
+  get menuBehindPage(): StagedScreen | null {
+    return VeltoGlobal.getInstance().isMenuCollapsed() ? (this.menuSide.shown ?? null) : null;
+  }
+
+  /** Whether a screen and the page are both in view, so that no way leads from one to the other. */
+  standsBesidePage(screen: unknown): boolean {
+    return screen !== undefined && screen === this.menuSide.shown && !VeltoGlobal.getInstance().isMenuCollapsed();
+  }
+
+  /** Gives the menu its width, and the page the rest. A collapsed menu and the page take turns, as on a phone. */
   updateUI(): void {
     const state = VeltoGlobal.getInstance();
-    const open = this.menuSide.shown && !state.isMenuCollapsed();
-    state.sideMenuWidth = open ? Math.floor(document.documentElement.clientWidth * menuShare) : 0;
-    this.menuSide.element.hidden = !open;
-    this.menuSide.element.style.width = `${state.sideMenuWidth}px`;
+    const menu = this.menuSide.shown;
+    const isBeside = menu && !state.isMenuCollapsed();
+    const isAlone = menu && !isBeside && (!this.pageSide.shown || state.currentScreen === menu);
+    state.sideMenuWidth = isBeside ? Math.floor(document.documentElement.clientWidth * menuShare) : 0;
+    this.menuSide.element.hidden = !isBeside && !isAlone;
+    this.menuSide.element.style.width = isBeside ? `${state.sideMenuWidth}px` : '100%';
+    this.pageSide.element.hidden = Boolean(isAlone);
   }
 
   /** The menu stands open beside the page only where the screen is wide. */

@@ -198,6 +198,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.header.element.hidden = drawHeader !== null;
     this.fitBars();
     this.stage.show(this);
+    VeltoParentSplitPanel.getInstance().updateUI();
     this.tellHeaderBar();
   }
 
@@ -214,6 +215,8 @@ export class WallToWallPanel extends Panel implements AppScreen {
   goBack(): void {
     const target = this.cameFrom;
     if (!target) return;
+    // The menu beside the page may open again what the user leaves here.
+    VeltoConstants.explorerEntryId = '';
     this.stage.leave(this);
     target.enter();
   }
@@ -283,8 +286,10 @@ export class WallToWallPanel extends Panel implements AppScreen {
 
   /** Follows a change of the screen's size or orientation. */
   resizeComponent(): void {
-    if (isTablet()) VeltoParentSplitPanel.getInstance().repaint();
-    else this.fitBars();
+    if (isTablet()) {
+      VeltoParentSplitPanel.getInstance().repaint();
+      this.showWayBack();
+    } else this.fitBars();
   }
 
   private get stage(): Stage {
@@ -292,8 +297,11 @@ export class WallToWallPanel extends Panel implements AppScreen {
   }
 
   private get cameFrom(): AppScreen | null {
+    const split = VeltoParentSplitPanel.getInstance();
     const parent = this.parent instanceof Widget && this.parent.disposed ? null : this.parent;
-    return this.stage.wayTo(this).at(-1) ?? parent;
+    const before = this.stage.wayTo(this).at(-1) ?? parent;
+    if (this.side === 'Menu') return before;
+    return before && !split.standsBesidePage(before) ? before : split.menuBehindPage;
   }
 
   private endFor(next: AppScreen | null): void {

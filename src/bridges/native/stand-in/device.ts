@@ -3,7 +3,8 @@ import type { StandInServices } from './index.ts';
 /**
  * Switches for trials, in the page's address: `?network=none|2g|4g|wifi`, `bandwidth=POOR`,
  * `position=LATITUDE,LONGITUDE` or `position=off|denied|unavailable|timeout`,
- * `fingerprint=true|ShowPassword|UsePin|cancel` for a device that reads fingers.
+ * `fingerprint=true|ShowPassword|UsePin|cancel` for a device that reads fingers, `platform=Android|iOS` for a phone or
+ * tablet with its own system.
  */
 const trial = (name: string) => new URLSearchParams(location.search).get(name);
 
@@ -58,7 +59,12 @@ const secrets = () =>
 
 export const deviceServices: StandInServices = {
   Device: {
-    getDeviceInfo: () => ({ platform: 'browser', version: 'none', uuid: deviceId(), model: 'browser' }),
+    getDeviceInfo: () => ({
+      platform: trial('platform') ?? 'browser',
+      version: trial('platform') ? '15' : 'none',
+      uuid: deviceId(),
+      model: 'browser',
+    }),
   },
   AppNetworkBandwidth: {
     checkBandwidth: () => trial('bandwidth') ?? (connectionType() === 'none' ? 'POOR' : 'Good'),
