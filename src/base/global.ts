@@ -116,6 +116,8 @@ export class VeltoGlobal {
     return this.collapsed;
   }
   setMenuCollapsed(collapsed: boolean): void {
+    // Each living screen tells it when the device has turned.
+    if (collapsed === this.collapsed) return;
     this.collapsed = collapsed;
     this.events.emit('menuCollapsed', collapsed);
   }

@@ -1,6 +1,6 @@
-import { VeltoGlobal } from '../../base/index.ts';
+import { VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { Stage, type StagedScreen } from './stage.ts';
+import { Stage } from './stage.ts';
 
 /** Tablets show two screens, the menu beside the page; elsewhere every screen is a page. */
 export type Side = 'Menu' | 'Page';
@@ -39,14 +39,11 @@ export class VeltoParentSplitPanel extends Widget {
     return side === 'Menu' && isTablet() ? this.menuSide : this.pageSide;
   }
 
-  /** The menu screen over which the user came to a page; null while it stands beside the page. */
-  get menuBehindPage(): StagedScreen | null {
-    return VeltoGlobal.getInstance().isMenuCollapsed() ? (this.menuSide.shown ?? null) : null;
-  }
-
-  /** Whether a screen and the page are both in view, so that no way leads from one to the other. */
-  standsBesidePage(screen: unknown): boolean {
-    return screen !== undefined && screen === this.menuSide.shown && !VeltoGlobal.getInstance().isMenuCollapsed();
+  /** Where a page leads back to: never to the menu beside it, but to one that it covers. */
+  wayBack(before: AppScreen | null): AppScreen | null {
+    const menu = this.menuSide.shown;
+    if (!menu || (before && before !== menu)) return before;
+    return VeltoGlobal.getInstance().isMenuCollapsed() ? menu : null;
   }
 
   /** Gives the menu its width, and the page the rest. A collapsed menu and the page take turns, as on a phone. */

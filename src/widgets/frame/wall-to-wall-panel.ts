@@ -297,11 +297,9 @@ export class WallToWallPanel extends Panel implements AppScreen {
   }
 
   private get cameFrom(): AppScreen | null {
-    const split = VeltoParentSplitPanel.getInstance();
     const parent = this.parent instanceof Widget && this.parent.disposed ? null : this.parent;
     const before = this.stage.wayTo(this).at(-1) ?? parent;
-    if (this.side === 'Menu') return before;
-    return before && !split.standsBesidePage(before) ? before : split.menuBehindPage;
+    return this.side === 'Menu' ? before : VeltoParentSplitPanel.getInstance().wayBack(before);
   }
 
   private endFor(next: AppScreen | null): void {
