@@ -1,3 +1,3 @@
-import { startApp } from '../src/shell/index.ts';
+import { startApp } from '../src/app/index.ts';
 
 void startApp();

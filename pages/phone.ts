@@ -1,3 +1,3 @@
-import { startPhoneApp } from '../src/shell/index.ts';
+import { startPhoneApp } from '../src/app/index.ts';
 
 void startPhoneApp();

@@ -4,11 +4,12 @@ import { fileURLToPath } from 'node:url';
 
 const source = fileURLToPath(new URL('../src', import.meta.url));
 
-const features = ['signin', 'home', 'editors', 'formats', 'search', 'plugins', 'reports', 'fieldwork'];
+const features = ['signin', 'home', 'editors', 'formats', 'search', 'social', 'reports', 'fieldwork'];
 const floors = [
   ['base'],
   ['contract'],
   ['kit'],
+  ['media'],
   ['styles'],
   ['bridges'],
   ['storage'],
@@ -16,8 +17,9 @@ const floors = [
   ['offline'],
   ['objects'],
   ['widgets'],
+  ['plugins'],
   features,
-  ['shell'],
+  ['app'],
 ];
 const floorOf = (folder) => floors.findIndex((floor) => floor.includes(folder));
 

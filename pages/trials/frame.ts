@@ -1,7 +1,7 @@
 import { Events, VeltoGlobal, whileBusy } from '../../src/base/index.ts';
 import { contribute } from '../../src/kit/contribution.ts';
 import { h, TouchWidget, VeltoAlertBox, VeltoPopupPanel } from '../../src/kit/index.ts';
-import { deviceClassOf, setDeviceDetails } from '../../src/shell/device.ts';
+import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
 import {
   NavigationGrid,

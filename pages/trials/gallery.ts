@@ -1,6 +1,6 @@
 import { VeltoGlobal } from '../../src/base/index.ts';
 import { h } from '../../src/kit/elements.ts';
-import { setDeviceDetails } from '../../src/shell/device.ts';
+import { setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme, switchTheme, type DeviceClass } from '../../src/styles/index.ts';
 
 /**

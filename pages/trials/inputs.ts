@@ -2,7 +2,7 @@ import { VeltoConstants, VeltoGlobal } from '../../src/base/index.ts';
 import { passwordDigest, PophelpMetadata } from '../../src/contract/index.ts';
 import { contribute as contributeKit } from '../../src/kit/contribution.ts';
 import { h } from '../../src/kit/index.ts';
-import { deviceClassOf, setDeviceDetails } from '../../src/shell/device.ts';
+import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
 import { contribute as contributeWidgets } from '../../src/widgets/contribution.ts';
 import {

@@ -5,7 +5,7 @@ import { contribute as contributeKit } from '../../src/kit/contribution.ts';
 import { plainRequest } from '../../src/net/index.ts';
 import { contribute as contributeOffline } from '../../src/offline/contribution.ts';
 import * as offline from '../../src/offline/index.ts';
-import { deviceClassOf, setDeviceDetails } from '../../src/shell/device.ts';
+import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
 
 const state = VeltoGlobal.getInstance();

@@ -1,5 +1,5 @@
 import type { RowValues } from '../../src/contract/index.ts';
-import { newRow, type SuiteObject } from './definitions.ts';
+import { newRow, type Area, type SuiteObject } from './definitions.ts';
 import { visit, visits } from './field.ts';
 import type { Company } from './index.ts';
 import type { People } from './people.ts';
@@ -8,10 +8,25 @@ import { customer, customers, item, items, orders, priceRevision, salesOrder } f
 import { leaveRequest, leaves } from './staff.ts';
 import { stockMove, stockMoves } from './stock.ts';
 
+const files = import.meta.glob<{ createArea: () => Area }>('./areas/*.ts', { eager: true });
+export const createAreas = (): Area[] => Object.values(files).map((file) => file.createArea());
+
 /** The company's business on its first day. */
 export function createBusiness(people: People): Records {
+  const areas = createAreas();
+  const added = areas.flatMap(({ objects = [] }) => objects);
   const business: Records = {
-    objects: [salesOrder, customer, item, visit, stockMove, priceRevision, leaveRequest],
+    objects: [
+      salesOrder,
+      customer,
+      item,
+      visit,
+      stockMove,
+      priceRevision,
+      leaveRequest,
+      ...added.map(([object]) => object),
+    ],
+    menu: areas.map(({ menu = {} }) => menu),
     records: new Map(),
     openEditors: new Map(),
   };
@@ -34,5 +49,6 @@ export function createBusiness(people: People): Records {
   keep(visit, visits());
   keep(leaveRequest, leaves());
   keep(stockMove, stockMoves(goods));
+  for (const [object, records = []] of added) keep(object, records);
   return business;
 }

@@ -3,6 +3,7 @@ import type {
   DataType,
   EditStyle,
   LinkActionInfoBean,
+  MenuEntry,
   ObjectRecord,
   ObjFormDetails,
   RowValues,
@@ -80,6 +81,14 @@ export interface Form extends Partial<ObjFormDetails> {
   columns: Column[];
   /** Title of each group box, by its name. */
   groups?: Record<string, string>;
+}
+
+/** What one area of the business brings to the company; `areas/` holds a file for each. */
+export interface Area {
+  /** Objects, each with the values that were entered for its first records: record, form, row. */
+  objects?: [object: SuiteObject, records?: RowValues[][][]][];
+  /** Menu entries by application and folder: an object's name, or an entry of its own. They stand behind those of the menu. */
+  menu?: Record<string, Record<string, (string | Partial<MenuEntry>)[]>>;
 }
 
 /** What a rule gets to see: every row of one transaction. */

@@ -1,5 +1,5 @@
 import type { RowValues, TransactionRow } from '../../src/contract/index.ts';
-import { rowsOf, savedRow, type SuiteObject } from './definitions.ts';
+import { rowsOf, savedRow, type Area, type SuiteObject } from './definitions.ts';
 
 /** A saved transaction: the rows of all its forms. */
 export type SavedRecord = TransactionRow[];
@@ -16,6 +16,8 @@ export interface OpenEditor {
 
 export interface Records {
   objects: SuiteObject[];
+  /** What the areas add to the menu. */
+  menu: NonNullable<Area['menu']>[];
   /** By object, oldest first. */
   records: Map<string, SavedRecord[]>;
   /** By user and editor id. */

@@ -27,13 +27,18 @@ const folders: Record<string, Record<string, (string | Partial<MenuEntry>)[]>> =
 };
 
 function menuOf(company: Company, user: User, application: string): Partial<MenuEntry>[] {
-  return Object.entries(folders[application] ?? {}).flatMap(([title, kept], folder) => {
+  const all: (typeof folders)[string] = {};
+  for (const menu of [folders, ...company.menu])
+    for (const [title, kept] of Object.entries(menu[application] ?? {})) all[title] = [...(all[title] ?? []), ...kept];
+  return Object.entries(all).flatMap(([title, kept], folder) => {
     const idOf = (place: number) => `${application}.${folder + 1}.${place}.0.0.0`;
     const entries = kept.flatMap((known, index): Partial<MenuEntry>[] => {
       const entry = typeof known === 'string' ? { objName: known } : known;
+      const id = idOf(index + 1);
+      // Pages, reports and dashboards are no objects: they bring their title and type themselves.
+      if (entry.objType && entry.title) return [{ ...entry, id }];
       const object = findObject(company, entry.objName!);
       if (!object || !rightsOf(object, user)) return [];
-      const id = idOf(index + 1);
       return [{ title: object.title, objType: object.type, imageFileName: `${object.name}.png`, ...entry, id }];
     });
     return entries.length ? [{ id: idOf(0), title, menuType: 'FOLDER', imageFileName: 'folder.png' }, ...entries] : [];
