@@ -1,5 +1,10 @@
+import type { EventEmitter } from 'node:events';
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, runnerImport, type Connect, type Plugin } from 'vite';
+import { componentBundle } from './scripts/component-bundle.ts';
+import { singleIcons } from './scripts/single-icons.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -15,17 +20,36 @@ function suiteServer(): Plugin {
         .then((http) => http.answerOverHttp(request, response))
         .catch(next);
     };
+  /** Push messages come over a web socket on the same port. */
+  const connectWith = (load: () => Promise<Http>, server: EventEmitter | null) =>
+    server?.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+      if (request.url?.startsWith('/tarvex/'))
+        load().then(
+          (http) => http.answerSocket(request, socket, head),
+          () => socket.destroy(),
+        );
+    });
   return {
     name: 'suite-server',
     configureServer(server) {
-      server.middlewares.use(answerWith(() => server.ssrLoadModule(here('server/http.ts')) as Promise<Http>));
+      const load = () => server.ssrLoadModule(here('server/http.ts')) as Promise<Http>;
+      server.middlewares.use(answerWith(load));
+      connectWith(load, server.httpServer);
     },
     configurePreviewServer(server) {
       const loaded = runnerImport<Http>(here('server/http.ts')).then(({ module }) => module);
       server.middlewares.use(answerWith(() => loaded));
+      connectWith(() => loaded, server.httpServer);
     },
   };
 }
+
+/**
+ * Code that every start loads. What these files import comes with them, needed or not: look at `npm run bench -- start`
+ * before you name another one.
+ */
+const firstNeeded =
+  /src\/(base\/(?!dates|expressions)|net\/(?!push)|storage\/|kit\/(popup|alert|loading)|widgets\/frame\/wall|signin\/account\/(acc|conn))/;
 
 export default defineConfig({
   root: here('pages'),
@@ -33,7 +57,9 @@ export default defineConfig({
   // Relative addresses: the native shell ships the folder, and the suite's server may serve it from any path.
   base: './',
   cacheDir: here('.cache/vite'),
-  plugins: [suiteServer()],
+  // Named, or Angular's compiler turns off the translation of all other files.
+  oxc: {},
+  plugins: [suiteServer(), singleIcons(), componentBundle()],
   server: { fs: { allow: [here('.')] }, port: 8080 },
   build: {
     outDir: process.env.OUT_DIR ?? here('dist'),
@@ -42,6 +68,10 @@ export default defineConfig({
     assetsInlineLimit: 2048,
     rolldownOptions: {
       input: [here('pages/index.html'), here('pages/browser.html')],
+      // What every start needs comes in one file; left alone, each small module would be a request of its own.
+      output: {
+        codeSplitting: { groups: [{ name: 'core', test: firstNeeded }] },
+      },
       // The XSLT engine also runs on Node, and names Node's modules for it; a browser never reaches them.
       onLog: (level, log, report) => void (/externalized .*libxslt-wasm/.test(log.message) || report(level, log)),
     },

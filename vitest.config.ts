@@ -1,14 +1,27 @@
 import { fileURLToPath } from 'node:url';
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { componentCompiler, componentPackages } from './scripts/component-bundle.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+/**
+ * Tests have no pictures of the suite. Vite takes the address of one without a name for a script, and lays a message
+ * over the page that keeps clicks from it.
+ */
+const noPictures: Plugin = {
+  name: 'no-pictures',
+  configureServer: ({ middlewares }) =>
+    void middlewares.use('/tarvex/', (_, response) => void response.writeHead(404).end()),
+};
 
 export default defineConfig({
   cacheDir: here('.cache/vitest'),
   test: {
     projects: [
       {
+        plugins: [componentCompiler(), noPictures],
         // Found at the first test otherwise, and then the page reloads in the middle of it.
         optimizeDeps: {
           include: [
@@ -16,12 +29,23 @@ export default defineConfig({
             'jsep',
             'date-fns',
             'dompurify',
+            'nouislider',
             '@noble/hashes/sha2.js',
             '@noble/hashes/hmac.js',
             '@noble/hashes/utils.js',
             'sql.js',
             'libxslt-wasm',
             '@mdi/js',
+            ...componentPackages,
+            'chart.js',
+            'chart.js/helpers',
+            'chartjs-chart-matrix',
+            'chartjs-plugin-zoom',
+            'pdfjs-dist/legacy/build/pdf.mjs',
+            'write-excel-file/browser',
+            'write-excel-file/universal',
+            'signature_pad',
+            'cropperjs',
           ],
         },
         // A unit's tests stand beside it and run in a real browser.

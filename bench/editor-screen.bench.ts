@@ -1,7 +1,7 @@
 import { startSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { MenuEntry } from '../src/contract/index.ts';
-import { openEditor } from '../src/editors/core/index.ts';
+import { openEditor } from '../src/editors/screen/index.ts';
 import { leftOver } from './left-over.ts';
 import type { BenchRow } from './row.ts';
 

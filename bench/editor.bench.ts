@@ -1,6 +1,6 @@
 import { MenuEntry, writeLayoutElement, writeOptions, type DataType, type EditStyle } from '../src/contract/index.ts';
-import { EditorSession } from '../src/editors/core/session.ts';
-import { createFormPage } from '../src/editors/freeform/index.ts';
+import { EditorSession } from '../src/editors/session/index.ts';
+import { FreeFormPage } from '../src/editors/freeform/index.ts';
 import { ObjDetails } from '../src/objects/index.ts';
 import {
   FieldValues,
@@ -48,7 +48,7 @@ export const rows: BenchRow[] = [
       session.data.putRow({ formNo: 1, domId: 1, dbId: '', values });
     },
     ours() {
-      document.body.append(createFormPage(session, 1, 1).element);
+      document.body.append(new FreeFormPage(session, 1, 1).element);
       layOut();
     },
     baseline() {

@@ -3,9 +3,11 @@ import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { MenuEntry } from '../src/contract/index.ts';
 import { FeedList } from '../src/home/feed/feed-list.ts';
 import { compileRow } from '../src/home/feed/feed-row.ts';
-import { VeltoHomePage, type FeedRow } from '../src/home/feed/home-page.ts';
+import { VeltoHomePage } from '../src/home/feed/home-page.ts';
+import type { FeedRow } from '../src/objects/index.ts';
 import { openFeed } from '../src/home/feed/index.ts';
 import { h, loadPurifier, type Purify } from '../src/kit/index.ts';
+import { contribute } from '../src/search/contribution.ts';
 import { chooseTheme } from '../src/styles/index.ts';
 import type { WallToWallPanel } from '../src/widgets/index.ts';
 import { leftOver } from './left-over.ts';
@@ -21,6 +23,9 @@ async function signIn(pageSize: number): Promise<TestSuite> {
   await chooseTheme('Mobile');
   return suite;
 }
+
+// As the app does at start: search, filters and tags are part of every feed.
+contribute();
 
 const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
 const until = async (isSo: () => unknown) => {
@@ -53,7 +58,7 @@ async function prepare(): Promise<void> {
 }
 
 function drawFeed(): number {
-  const list = new FeedList('Orders', records, place, compileRow(page, purify));
+  const list = new FeedList('Orders', place, compileRow(page, purify));
   place.append(list.element);
   list.show(records);
   return place.scrollHeight;
@@ -64,20 +69,26 @@ function setMarkup(): number {
   return place.scrollHeight;
 }
 
-/** From the first to the last row: evenly, faster than a finger can, and in leaps. */
+/**
+ * From the first to the last row: evenly, faster than a finger can, and in leaps. A busy machine delays frames
+ * anywhere, so each place counts by its best of several runs, each in a feed that was opened anew.
+ */
 async function longestFrame(): Promise<number> {
   await signIn(5000);
-  const { content } = await open('stock_move');
-  const { element } = content;
-  let longest = 0;
-  let last = await nextFrame();
-  for (let frame = 0; frame < 300; frame++) {
-    element.scrollTop += frame % 10 ? 250 : 12_000;
-    const now = await nextFrame();
-    longest = Math.max(longest, now - last);
-    last = now;
+  const frames: number[] = [];
+  for (let run = 0; run < 4; run++) {
+    const screen = await open('stock_move');
+    const { element } = screen.content;
+    let last = await nextFrame();
+    for (let place = 0; place < 150; place++) {
+      element.scrollTop += place % 10 ? 250 : 12_000;
+      const now = await nextFrame();
+      frames[place] = Math.min(frames[place] ?? Infinity, now - last);
+      last = now;
+    }
+    screen.close();
   }
-  return longest;
+  return Math.max(...frames);
 }
 
 async function memoryKept(): Promise<number> {

@@ -10,7 +10,10 @@ import {
 import type { BenchRow } from './row.ts';
 
 const host = new FieldValues();
-const options = new Map([['Cash', 'CASH'], ['14 days', 'D14']]); // prettier-ignore
+const options = new Map([
+  ['Cash', 'CASH'],
+  ['14 days', 'D14'],
+]);
 const kinds = [VeltoTextBox, VeltoTextBox, NumberField, VeltoDateBox, ListField, VeltoCheckBox];
 const names = Array.from({ length: 60 }, (_, at) => `field_${at}`);
 

@@ -1,7 +1,8 @@
 import { VeltoConstants } from '../src/base/index.ts';
-import { VeltoRequestBuilder } from '../src/net/index.ts';
+import { askSuite } from '../src/net/index.ts';
 import type { BenchRow } from './row.ts';
 
+const question = { servlet: 'WelcomeMsgServlet', parameters: { action: 'WELCOMEMSG' } };
 const path = '/tarvex/WelcomeMsgServlet?action=WELCOMEMSG';
 const count = 200;
 
@@ -11,10 +12,10 @@ async function inTurn(request: () => Promise<unknown>): Promise<void> {
 
 export const rows: BenchRow[] = [
   {
-    name: `${count} small requests through the request road`,
+    name: `${count} small requests through askSuite`,
     limit: 1.3,
     prepare: () => (VeltoConstants.hostUrl = location.origin),
-    ours: () => inTurn(() => new VeltoRequestBuilder('GET', path).sendDataRequest('')),
+    ours: () => inTurn(() => askSuite(question)),
     baseline: () => inTurn(async () => (await fetch(path)).text()),
   },
 ];

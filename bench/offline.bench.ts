@@ -1,7 +1,7 @@
 import { openDB, type IDBPDatabase } from 'idb';
-import { buildQueryString, getRandomNumber, VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
-import { passwordDigest, writeRow, writeSentTransaction } from '../src/contract/index.ts';
-import { plainRequest } from '../src/net/index.ts';
+import { getRandomNumber, VeltoConstants } from '../src/base/index.ts';
+import { passwordDigest, writeSentTransaction } from '../src/contract/index.ts';
+import { askWithoutSession } from '../src/net/signin/index.ts';
 import { getOfflineTransCnt, joinForms, MVeltoOffline, sync, writeOfflineDataToFile } from '../src/offline/index.ts';
 import type { BenchRow } from './row.ts';
 
@@ -11,22 +11,17 @@ const objName = 'sales_order';
 function createOrder(lines: number): MVeltoOffline {
   const order = { order_date: '01/02/2026', terms: 'CASH', cust_code: 'C1001' };
   const line = { item_code: 'I2001', qty: '3', remarks: 'x'.repeat(100) };
-  const editor = new MVeltoOffline(objName);
-  editor.setForm('1', writeRow({ formNo: 1, domId: 1, dbId: '', values: order }));
+  const editor = new MVeltoOffline(objName, `MAYA${getRandomNumber()}`);
+  editor.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: order }]);
   const rows = Array.from({ length: lines }, (_, index) => ({ formNo: 2, domId: index + 1, dbId: '', values: line }));
-  editor.setForm('2', rows.map((row) => writeRow(row)).join(''));
+  editor.setRows(2, rows);
   return editor;
-}
-
-async function save(editor: MVeltoOffline): Promise<void> {
-  VeltoGlobal.getInstance().editorIds.set(objName, `MAYA${getRandomNumber()}`);
-  await writeOfflineDataToFile(editor);
 }
 
 async function signIn(): Promise<void> {
   Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0' });
   const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
-  await plainRequest('POST', '/tarvex/AuthenticateServlet', { body: buildQueryString(Object.entries(user)) });
+  await askWithoutSession('AuthenticateServlet', user, 'POST');
 }
 
 const saves = 20;
@@ -35,7 +30,8 @@ let texts: IDBPDatabase;
 
 const syncs = 200;
 async function fill(): Promise<void> {
-  for (let waiting = await getOfflineTransCnt(); waiting < syncs; waiting++) await save(createOrder(3));
+  for (let waiting = await getOfflineTransCnt(); waiting < syncs; waiting++)
+    await writeOfflineDataToFile(createOrder(3));
 }
 
 export const rows: BenchRow[] = [
@@ -51,9 +47,9 @@ export const rows: BenchRow[] = [
     },
     async ours() {
       for (let index = 0; index < saves; index++) {
-        const editor = new MVeltoOffline(objName);
-        for (const form of long.forms) editor.forms.set(...form);
-        await save(editor);
+        const editor = new MVeltoOffline(objName, `MAYA${getRandomNumber()}`);
+        for (const form of long.forms) editor.setForm(...form);
+        await writeOfflineDataToFile(editor);
       }
     },
     async baseline() {
@@ -77,7 +73,7 @@ export const rows: BenchRow[] = [
       for (let index = 0; index < syncs; index++) {
         const { offlineId, forms } = createOrder(3);
         const sent = writeSentTransaction({ userId: 'MAYA', objName, offlineId, xml: joinForms(forms) });
-        await plainRequest('POST', '/tarvex/RIADataSyncServlet', { body: buildQueryString(sent) });
+        await askWithoutSession('RIADataSyncServlet', Object.fromEntries(sent), 'POST');
       }
     },
     tidy: fill,

@@ -1,5 +1,6 @@
 // npm run bench [-- --json] [WORD]: measured figures, each beside its baseline from the same run.
 import { gzipSync } from 'node:zlib';
+import signIn from './sign-in.mjs';
 import { ensureChromium, ensurePackages, root } from './setup.mjs';
 
 ensurePackages();
@@ -70,7 +71,7 @@ async function startRows(browser, address) {
     await context.close();
   }
   return [
-    { name: 'JavaScript until the sign-in form, compressed', ours: sizes.js / 1024, limit: 120, unit: 'KB' },
+    { name: 'JavaScript until the sign-in form, compressed', ours: sizes.js / 1024, limit: 75, unit: 'KB' },
     { name: 'Style sheets until the sign-in form, compressed', ours: sizes.css / 1024, limit: 60, unit: 'KB' },
     {
       name: 'Time until the sign-in form, beside an empty page',
@@ -80,6 +81,27 @@ async function startRows(browser, address) {
       unit: 'ms',
     },
   ];
+}
+
+/** What the component bundle loads with the first of its dashboards, from the tap until it is drawn. */
+async function bundleRow(browser, address) {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
+  const press = (name) => page.getByText(name, { exact: true }).click();
+  await page.goto(address);
+  await signIn(page);
+  await press('Explorer');
+  await press('Dashboards');
+  await page.waitForLoadState('networkidle');
+  const sizes = [];
+  page.on('response', (response) => {
+    if (/\.(js|css)(\?|$)/.test(response.url())) sizes.push(response.body().then((body) => gzipSync(body).length));
+  });
+  await press('Sales Pulse');
+  await page.waitForSelector('canvas');
+  await page.waitForLoadState('networkidle');
+  const size = (await Promise.all(sizes)).reduce((sum, length) => sum + length, 0);
+  await page.close();
+  return { name: 'Code for the first component dashboard, compressed', ours: size / 1024, limit: 250, unit: 'KB' };
 }
 
 async function pageRows(browser, address) {
@@ -117,7 +139,7 @@ try {
   if (!wanted.length || wanted.includes('start')) {
     const app = await serve('app');
     servers.push(app.server);
-    figures.push(...(await startRows(browser, app.address)));
+    figures.push(...(await startRows(browser, app.address)), await bundleRow(browser, app.address));
   }
   const bench = await serve('rows', {
     root: `${root}/bench`,

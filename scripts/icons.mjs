@@ -1,5 +1,6 @@
 // node scripts/icons.mjs: makes the pictures and the icon font of the style sheets from the free icons of @mdi/js.
-// A sheet names a picture var(--i-NAME), or var(--i-NAME-RRGGBB) in a colour of its own. Run this after naming a new one.
+// A sheet names a picture var(--i-NAME), or var(--i-NAME-RRGGBB) in a colour of its own. Run this after naming a new
+// one.
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import * as icons from '@mdi/js';
@@ -11,7 +12,9 @@ import { root } from './setup.mjs';
 const folder = `${root}/src/styles/sheets/common`;
 const ink = '52606d';
 
-/** Letters of the icon font. Screens write the words; sheets put the single letters before and after a button's text. */
+/**
+ * Letters of the icon font. Screens write the words; sheets put the single letters before and after a button's text.
+ */
 const glyphs = {
   2: 'arrow-expand',
   3: 'arrow-collapse',

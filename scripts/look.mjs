@@ -1,37 +1,116 @@
-// node scripts/look.mjs ADDRESS PICTURE.png [phone|small|tablet|tablet-wide|browser] [STEPS.mjs]
-// Takes a picture of a page as a device shows it. A steps file exports `default async (page) => …` for what comes first.
+// node scripts/look.mjs [ADDRESS [FOLDER [DEVICE]]]
+// Takes every main screen on every device, or on one: the roads of looks/ with a picture wherever they say so.
+// node scripts/look.mjs ADDRESS PICTURE.png [DEVICE] [STEPS.mjs]
+// Takes one page as a device shows it. A steps file exports `default async (page) => …` for what comes first.
+import { mkdirSync, readdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { resolve } from 'node:path';
-import { ensureChromium } from './setup.mjs';
+import { ensureChromium, root } from './setup.mjs';
 
 const { chromium } = await import('playwright-core');
-const phone = { isMobile: true, hasTouch: true, deviceScaleFactor: 2 };
+const agent = (device) =>
+  `Mozilla/5.0 (Linux; Android 14; ${device}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0 Safari/537.36`;
+const phone = { isMobile: true, hasTouch: true, deviceScaleFactor: 2, userAgent: agent('Phone Mobile') };
+const tablet = { ...phone, deviceScaleFactor: 1, userAgent: agent('Tablet') };
 const devices = {
   phone: { ...phone, viewport: { width: 390, height: 844 } },
   small: { ...phone, viewport: { width: 320, height: 568 } },
-  tablet: { ...phone, viewport: { width: 820, height: 1180 }, deviceScaleFactor: 1 },
-  'tablet-wide': { ...phone, viewport: { width: 1180, height: 820 }, deviceScaleFactor: 1 },
+  low: { ...phone, viewport: { width: 320, height: 340 } },
+  tablet: { ...tablet, viewport: { width: 820, height: 1180 } },
+  'tablet-wide': { ...tablet, viewport: { width: 1180, height: 820 } },
+  sideways: { ...phone, viewport: { width: 844, height: 390 } },
+  'large-text': { ...phone, viewport: { width: 390, height: 844 }, text: '200%' },
+  'red-phone': { ...phone, viewport: { width: 390, height: 844 }, theme: 'Red' },
+  'red-tablet': { ...tablet, viewport: { width: 1180, height: 820 }, theme: 'Red' },
   browser: { viewport: { width: 1280, height: 800 } },
+  wide: { viewport: { width: 1920, height: 1080 } },
+  'low-window': { viewport: { width: 1000, height: 340 } },
 };
-const agents = {
-  phone:
-    'Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0 Mobile Safari/537.36',
-  tablet: 'Mozilla/5.0 (Linux; Android 14; Tablet) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0 Safari/537.36',
-};
+const isComputer = (device) => !devices[device].isMobile;
 
-const [address, picture, device = 'phone', steps] = process.argv.slice(2);
-const browser = await chromium.launch({ executablePath: ensureChromium() });
-try {
-  const userAgent = device === 'browser' ? undefined : device.startsWith('tablet') ? agents.tablet : agents.phone;
-  const context = await browser.newContext({ ...devices[device], userAgent });
-  const page = await context.newPage();
-  page.on('pageerror', (error) => console.error('page error:', error.message));
-  page.on('console', (message) => message.type() === 'error' && console.error('console:', message.text()));
+/** As the native shell does it. The development server alone can be asked for the module. */
+async function wearTheme(page, theme) {
+  await page.evaluate(async (name) => {
+    const modules = performance.getEntriesByType('resource').map((entry) => entry.name);
+    const address = modules.find((module) => /\/src\/styles\/index\.ts/.test(module));
+    if (address) await (await import(address)).switchTheme(name, 'Mobile');
+  }, theme);
+}
+
+async function openPage(browser, address, device) {
+  const { text, theme, ...options } = devices[device];
+  const page = await (await browser.newContext(options)).newPage();
+  if (text)
+    await page.addInitScript((size) => {
+      const enlarge = () => (document.documentElement.style.fontSize = size);
+      document.addEventListener('DOMContentLoaded', enlarge);
+    }, text);
+  page.on('pageerror', (error) => console.error(`${device}: page error:`, error.message));
+  page.on('console', (message) => message.type() === 'error' && console.error(`${device}: console:`, message.text()));
   await page.goto(address);
   await page.waitForLoadState('networkidle');
-  if (steps) await (await import(pathToFileURL(resolve(steps)))).default(page);
-  await page.waitForTimeout(400);
-  await page.screenshot({ path: picture });
+  if (theme) await wearTheme(page, theme);
+  return page;
+}
+
+const rest = (page) => page.waitForTimeout(400);
+const load = async (file) => (await import(pathToFileURL(resolve(file)))).default;
+
+async function takeOne(browser, [address, path, device = 'phone', steps]) {
+  const page = await openPage(browser, address, device);
+  if (steps) await (await load(steps))(page);
+  await rest(page);
+  await page.screenshot({ path });
+}
+
+async function takeAll(browser, address, folder, only) {
+  mkdirSync(folder, { recursive: true });
+  const looks = join(root, 'scripts/looks');
+  const roads = readdirSync(looks).flatMap((file) =>
+    (only ? [only] : Object.keys(devices)).map((device) => [file, device]),
+  );
+  const walk = async ([file, device]) => {
+    // The page that the server hosts is the one for computers, and the native shell shows the other.
+    // A low page has a look of its own where no shell names the system.
+    const path = isComputer(device) ? 'browser.html' : device === 'low' ? '' : '?platform=Android';
+    const page = await openPage(browser, new URL(path, address).href, device);
+    const look = async (name) => {
+      await rest(page);
+      await page.screenshot({ path: join(folder, `${name.replaceAll(' ', '-')}.${device}.png`) });
+    };
+    try {
+      await (
+        await load(join(looks, file))
+      )(page, look);
+    } catch (error) {
+      console.error(`${file} on ${device}: ${error.message}`);
+      process.exitCode = 1;
+      await look(`stopped-${file}`);
+    }
+    await page.context().close();
+  };
+  const next = async () => {
+    for (let road = roads.shift(); road; road = roads.shift()) await walk(road);
+  };
+  await Promise.all([next(), next(), next()]);
+  console.log(`The pictures lie in ${folder}`);
+}
+
+/** The development server, for as long as the pictures take. */
+async function serve() {
+  const { createServer } = await import('vite');
+  const server = await createServer({ configFile: `${root}/vite.config.ts`, server: { port: 0 }, logLevel: 'error' });
+  await server.listen();
+  return { address: `http://localhost:${server.httpServer.address().port}/`, end: () => server.close() };
+}
+
+const [address, target = join(root, '.cache/looks')] = process.argv.slice(2);
+const browser = await chromium.launch({ executablePath: ensureChromium() });
+const own = address ? null : await serve();
+try {
+  if (target.endsWith('.png')) await takeOne(browser, process.argv.slice(2));
+  else await takeAll(browser, address ?? own.address, target, process.argv[4]);
 } finally {
   await browser.close();
+  await own?.end();
 }

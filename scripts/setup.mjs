@@ -1,7 +1,6 @@
 // Sets up what is missing, and says nothing when nothing is.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -11,25 +10,30 @@ function run(command, args, options = {}) {
   return spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options }).status === 0;
 }
 
-/** Installs the packages that package-lock.json names, once for each of its versions. */
+const packagesOf = (lockFile) =>
+  existsSync(lockFile) ? Object.entries(JSON.parse(readFileSync(lockFile, 'utf8')).packages) : [];
+
+/** npm leaves a lock file of its own beside what it has installed. Optional packages may be for another platform. */
+function isInstalled() {
+  const installed = new Map(packagesOf(join(root, 'node_modules', '.package-lock.json')));
+  return packagesOf(join(root, 'package-lock.json')).every(
+    ([path, { integrity, optional, devOptional }]) =>
+      !path || optional || devOptional || installed.get(path)?.integrity === integrity,
+  );
+}
+
+/** Installs the packages that package-lock.json names, where others are there or none. */
 export function ensurePackages() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
     console.error(`Node ${process.versions.node} is too old: install Node 20.19 or later.`);
     process.exit(1);
   }
-  const lock = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex');
-  const mark = join(root, 'node_modules', '.installed');
-  const isInstalled = () => existsSync(mark) && readFileSync(mark, 'utf8') === lock;
   if (isInstalled()) return;
   const release = waitForTurn();
   if (isInstalled()) return release();
   console.log('Installing packages…');
   if (!run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })) process.exit(1);
-  mkdirSync(join(root, 'node_modules'), { recursive: true });
-  writeFileSync(mark, lock);
   release();
 }
 

@@ -1,11 +1,13 @@
 // npm run trial:offline [-- COUNT [SEED]]
-// Saves orders in a real browser and syncs them, while pages and browsers are killed at random moments and the network
-// fails at random requests. Everything that was reported as saved must reach the server once, in the order of saving.
+// Enters orders on the editor's screens in a real browser, while pages and browsers are killed at random moments and
+// the network fails at random requests. Each order that was reported as saved must reach the server once, as it was
+// typed, and in the order of saving. Every third one has a document, which must be there once, too.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
+import { inspect, isDeepStrictEqual } from 'node:util';
 import { ensureChromium, ensurePackages, root } from './setup.mjs';
 
 ensurePackages();
@@ -51,7 +53,10 @@ let failing = true;
 async function answer(route) {
   const request = route.request();
   const url = new URL(request.url());
-  const luck = failing && request.url().includes('RIADataSyncServlet') ? random() : 1;
+  const isWork =
+    request.method() === 'POST' &&
+    /RIADataSyncServlet|RIAWizardHandlerServlet|WebQXTDocumentHandlerServlet/.test(url.pathname);
+  const luck = failing && isWork ? random() : 1;
   if (luck < 0.08) return route.abort();
   if (luck < 0.12) return route.fulfill({ status: 500, body: 'Server error' });
   if (luck < 0.16) return route.fulfill({ contentType: 'text/html', body: '<html>Welcome to our network</html>' });
@@ -104,48 +109,113 @@ async function kill() {
   await once(process, 'exit');
 }
 
-const orders = () =>
-  (suite.company.records.get('sales_order') ?? [])
-    .map(([head]) => head.values.reference ?? '')
-    .filter((reference) => reference.startsWith('trial'));
+const pick = (from) => from[Math.floor(random() * from.length)];
+const some = (most, create) => Array.from({ length: 1 + Math.floor(random() * most) }, create);
+/** What texts may hold, though separators, markup and codes of the suite's own look like it. */
+const words = [
+  'gate 3',
+  '~#~',
+  'SESSIONEXP',
+  '<error id="1">',
+  ']]>',
+  '<b>&amp;',
+  "o'Neill",
+  'Straße',
+  '100 %',
+  '~~',
+  '🚚',
+  'a=b&c',
+];
+
+/** An order as a user types it. */
+const typeOrder = (number) => ({
+  order_date: '01/02/2026',
+  terms: pick(['CASH', 'D14', 'D30']),
+  reference: `trial ${number}`,
+  cust_code: `C${1001 + Math.floor(random() * 12)}`,
+  remarks: some(5, () => pick(words)).join(' '),
+  lines: some(3, () => ({
+    item_code: `I${2001 + Math.floor(random() * 24)}`,
+    qty: String(1 + Math.floor(random() * 99)),
+  })),
+  files: number % 3 ? [] : [`Note ${number}. ${'What the driver has written. '.repeat(5000)}`],
+});
+
+async function ask(parameters) {
+  const url = `/tarvex/WebQXTDocumentHandlerServlet?${new URLSearchParams(parameters)}`;
+  const { body } = await suite.answer({ method: 'GET', url, sessionId });
+  return typeof body === 'string' ? body : new TextDecoder().decode(body);
+}
+
+/** Contents of an order's documents. */
+async function readFiles(key) {
+  const list = await ask({ ACTION: 'DOCUMENT_GET_DATA', OBJ_NAME: 'sales_order', REF_SER: 'S-ORD', REF_ID: key });
+  const ids = [...list.matchAll(/Document_Id="(.*?)"/g)].map(([, id]) => id);
+  return Promise.all(ids.map((id) => ask({ ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: 'pdf' })));
+}
+
+/** The orders that have arrived, as they were typed. */
+const readArrived = async () => {
+  const orders = (suite.company.records.get('sales_order') ?? []).filter(([{ values }]) =>
+    values.reference?.startsWith('trial'),
+  );
+  return Promise.all(
+    orders.map(async ([{ values, dbId }, ...lines]) => ({
+      order_date: values.order_date,
+      terms: values.terms,
+      reference: values.reference,
+      cust_code: values.cust_code,
+      remarks: values.remarks,
+      lines: lines.map(({ values: { item_code, qty } }) => ({ item_code, qty })),
+      files: await readFiles(dbId),
+    })),
+  );
+};
 
 const start = performance.now();
 const safe = [];
+const faults = [];
 let kills = 0;
 try {
   await open();
   for (let number = 1; number <= count; number++) {
-    const reference = `trial ${number}`;
-    const saving = page
-      .evaluate((text) => window.saveOrder(text), reference)
+    const order = typeOrder(number);
+    let isKilled = false;
+    const entering = page
+      .evaluate((typed) => window.enterOrder(typed), order)
       .then(
-        () => safe.push(reference),
-        () => {},
+        () => safe.push(order),
+        (error) => isKilled || faults.push(`${order.reference}: ${error.message}`),
       );
     if (random() < 0.4) page.evaluate(() => void window.sync().catch(() => {})).catch(() => {});
     if (random() < 0.25) {
-      await wait(random() * 25);
+      await wait(random() * 400);
+      isKilled = true;
       await kill();
       kills++;
       await open();
     }
-    await saving;
+    await entering;
   }
   failing = false;
   await page.evaluate(() => window.sync());
 
-  const arrived = orders();
-  const lost = safe.filter((reference) => !arrived.includes(reference));
-  const twice = arrived.filter((reference, index) => arrived.indexOf(reference) !== index);
-  const numbers = arrived.map((reference) => Number(reference.slice('trial '.length)));
+  const arrived = await readArrived();
+  const references = arrived.map(({ reference }) => reference);
+  const lost = safe.filter(({ reference }) => !references.includes(reference));
+  const twice = references.filter((reference, index) => references.indexOf(reference) !== index);
+  const changed = safe
+    .map((typed) => ({ typed, saved: arrived.find(({ reference }) => reference === typed.reference) }))
+    .filter(({ typed, saved }) => saved && !isDeepStrictEqual(saved, typed));
+  const numbers = references.map((reference) => Number(reference.slice('trial '.length)));
   const isInOrder = numbers.every((number, index) => index === 0 || number > numbers[index - 1]);
   const left = await page.evaluate(() => window.waiting());
   console.log(
     `${safe.length} reported as saved, ${arrived.length} arrived, ${kills} kills, ` +
       `${((performance.now() - start) / 1000).toFixed(1)} s`,
   );
-  if (lost.length || twice.length || !isInOrder || left) {
-    console.error({ lost, twice, isInOrder, left });
+  if ([lost, twice, changed, faults].some(({ length }) => length) || !isInOrder || left) {
+    console.error(inspect({ lost, twice, changed, faults, isInOrder, left }, { depth: 6 }));
     process.exitCode = 1;
   }
 } finally {

@@ -20,7 +20,7 @@ function signIn(userCode: string, suite = createSuite()) {
   const ask = async (servlet: string, parameters: Record<string, string | number>, rows: TransactionRow[] = []) => {
     const told = Object.entries(parameters).map(([name, value]) => [name, String(value)]);
     const body = new TextEncoder().encode(
-      new URLSearchParams([...told, ...rows.flatMap(writeFieldParameters)]).toString(),
+      new URLSearchParams([...told, ...rows.flatMap((row) => writeFieldParameters(row))]).toString(),
     );
     const contentType = 'application/x-www-form-urlencoded';
     return String(

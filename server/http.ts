@@ -1,5 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { JSDOM } from 'jsdom';
+import { WebSocketServer } from 'ws';
+import { pushPath } from '../src/contract/index.ts';
 import { createSuite } from './index.ts';
 
 // The contract's readers parse XML as the page does.
@@ -8,6 +11,21 @@ Object.assign(globalThis, { DOMParser, XMLSerializer });
 
 const cookieName = 'TARVEXSESSION';
 const suite = createSuite();
+
+const sessionOf = ({ headers }: IncomingMessage) => new RegExp(`${cookieName}=([^;]+)`).exec(headers.cookie ?? '')?.[1];
+
+const sockets = new WebSocketServer({ noServer: true });
+
+/** Connects a page to the push messages of its user. */
+export function answerSocket(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+  const { pathname } = new URL(request.url ?? '/', 'http://suite');
+  const room = decodeURIComponent(pathname.slice(pushPath.length));
+  sockets.handleUpgrade(request, socket, head, (page) => {
+    const leave = suite.openRoom(room, sessionOf(request), (frame) => page.send(frame));
+    if (!leave) return page.close(1008, 'This room is not yours.');
+    page.on('close', leave);
+  });
+}
 
 /** Answers /tarvex/ over HTTP, for the development server and for the built app in a trial. */
 export async function answerOverHttp(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -31,7 +49,7 @@ export async function answerOverHttp(request: IncomingMessage, response: ServerR
     url: request.url ?? '/',
     contentType: request.headers['content-type'],
     body: Buffer.concat(chunks),
-    sessionId: new RegExp(`${cookieName}=([^;]+)`).exec(request.headers.cookie ?? '')?.[1],
+    sessionId: sessionOf(request),
   });
   const headers: Record<string, string> = {
     'content-type': answer.type,

@@ -1,4 +1,4 @@
-import { errorAnswer } from '../src/contract/index.ts';
+import { errorAnswer, writePush, type PushType } from '../src/contract/index.ts';
 import { createCompany, type Company, type User } from './company/index.ts';
 
 /** One request to the suite, whoever carried it: the development server, a test or a flow. */
@@ -64,7 +64,7 @@ export interface Trial {
   kind: 'session' | 'errors' | 'status500' | 'page' | 'half' | 'never' | 'delay';
   /** How many answers it holds for. */
   times: number;
-  /** Only for addresses that hold this text. */
+  /** Only for requests whose address or form holds this text. */
   match: string;
   milliseconds: number;
 }
@@ -72,7 +72,7 @@ export interface Trial {
 const sessionOver = (code = 'SESSIONEXP') =>
   errorAnswer({ id: code, message: 'Your session has expired.', description: 'Please sign in again.' });
 
-/** What a network that wants to be signed in to answers to everything. */
+/** The sign-in page by which a hotel's network answers every request. */
 const foreignPage = '<html><head><title>Welcome</title></head><body>Please accept our terms of use.</body></html>';
 
 /** Stands in for the suite's server: one company in memory and the conversations that work on it. */
@@ -80,6 +80,8 @@ export class Suite {
   company: Company = createCompany();
   readonly sessions = new Map<string, Session>();
   readonly trials: Trial[] = [];
+  /** Open pages, each with the user who looks at it. */
+  private readonly pages = new Set<{ userCode: string; take: (frame: string) => void }>();
   private counter = 0;
 
   constructor(private readonly conversations: Conversation[]) {}
@@ -102,10 +104,22 @@ export class Suite {
     return session;
   }
 
+  /** Lets a page hear what is pushed to its user. Null when the room is another one's; else it gives what ends it. */
+  openRoom(userCode: string, sessionId = '', take: (frame: string) => void): (() => void) | null {
+    if (this.sessions.get(sessionId)?.user.code !== userCode) return null;
+    const page = { userCode, take };
+    this.pages.add(page);
+    return () => this.pages.delete(page);
+  }
+
+  push(userCode: string, type: PushType, data: unknown): void {
+    for (const page of this.pages) if (page.userCode === userCode) page.take(writePush(type, data));
+  }
+
   async answer(request: SuiteRequest): Promise<SuiteAnswer> {
     const call = await this.read(request);
     if (call.path === 'trial') return finish(this.setTrial(call));
-    const trial = this.takeTrial(request.url);
+    const trial = this.takeTrial(`${request.url} ${call.body}`);
     if (trial?.kind === 'never') return new Promise(() => {});
     if (trial?.kind === 'delay') await new Promise((resolve) => setTimeout(resolve, trial.milliseconds));
     if (trial?.kind === 'status500') return finish({ status: 500, type: 'text/html', body: '<h1>Server error</h1>' });
@@ -124,9 +138,12 @@ export class Suite {
 
   private find(call: Call): Conversation | undefined {
     const action = call.get('ACTION') || call.get('action');
-    const fits = this.conversations.filter(({ path }) =>
-      path.endsWith('/') ? call.path.startsWith(path) : path.toLowerCase() === call.path.toLowerCase(),
-    );
+    const fits = this.conversations
+      .filter(({ path }) =>
+        path.endsWith('/') ? call.path.startsWith(path) : path.toLowerCase() === call.path.toLowerCase(),
+      )
+      // A page of its own answers before its folder.
+      .sort((one, other) => other.path.length - one.path.length);
     return fits.find((conversation) => conversation.action === action) ?? fits.find(({ action: any }) => !any);
   }
 
@@ -170,8 +187,8 @@ export class Suite {
     return `Next: ${call.get('kind')}\n`;
   }
 
-  private takeTrial(url: string): Trial | undefined {
-    const index = this.trials.findIndex(({ match }) => url.includes(match));
+  private takeTrial(asked: string): Trial | undefined {
+    const index = this.trials.findIndex(({ match }) => asked.includes(match));
     const trial = this.trials[index];
     if (trial && --trial.times <= 0) this.trials.splice(index, 1);
     return trial;

@@ -43,6 +43,7 @@ test('an order goes from the menu to the list, with a network and without one', 
   const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
   const page = await openPage('/', phone);
   await signIn(page);
+  await page.getByText('Explorer', { exact: true }).click();
   await page.getByText('Sales', { exact: true }).click();
   await page.getByText('Sales Orders', { exact: true }).click();
 
@@ -72,6 +73,7 @@ test('an order goes from the menu to the list, with a network and without one', 
 test('the page that the server hosts leads to the same menu', async () => {
   const page = await openPage('/browser.html', { viewport: { width: 1280, height: 800 } });
   await signIn(page);
+  await page.getByText('Explorer', { exact: true }).click();
   await page.getByText('Sales', { exact: true }).waitFor();
   expect(faults).toEqual([]);
 });

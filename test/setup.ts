@@ -12,7 +12,11 @@ for (const { name } of await indexedDB.databases())
 const { waitFor } = vi;
 vi.waitFor = (check, options = { timeout: 8000 }) => waitFor(check, options);
 
-// A dialog of the browser itself would stop the page for ever: a test that expects one looks at the mock.
+// A dialog of the browser itself stops its page and takes the clicks of all others, even after the test has ended.
+window.alert = window.print = () => {};
+window.confirm = () => false;
+window.prompt = () => null;
+// A test that expects one looks at the mock.
 beforeEach(() => {
   vi.spyOn(window, 'alert').mockImplementation(() => {});
 });

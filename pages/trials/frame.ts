@@ -87,7 +87,11 @@ class TrialScreen extends WallToWallPanel {
       footer.setWidget(button, index + 1);
     }
     this.setFooter(footer);
-    if (this.parent) this.setUserInfoParts(this.createHeaderButton('Home'), this.createHeaderButton('Abort'));
+    if (this.parent)
+      this.setUserInfoParts(
+        this.createHeaderButton('Home'),
+        this.createHeaderButton('Abort', '', () => this.close()),
+      );
   }
 }
 

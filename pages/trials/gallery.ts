@@ -10,9 +10,9 @@ import { chooseTheme, switchTheme, type DeviceClass } from '../../src/styles/ind
 const choices = {
   scene: ['screen', 'menu', 'buttons', 'pictures', 'fields', 'signin', 'popups', 'classes'],
   device: ['Mobile', 'Tablet', 'iPhone', 'iPad', 'Other'],
-  version: ['14', '6'],
+  version: ['14', '6', 'in a browser'],
   theme: ['web start', 'native default', 'Orange', 'Red'],
-  size: ['390 × 844', '320 × 568', '820 × 1180', '1180 × 820', '1280 × 800', '390 × 340'],
+  size: ['390 × 844', '320 × 568', '820 × 1180', '1180 × 820', '1280 × 800', '320 × 340', '1000 × 340'],
 };
 type Choice = keyof typeof choices;
 
@@ -262,9 +262,11 @@ const optionOf = (choice: Choice) => asked.get(choice) ?? choices[choice][0]!;
 async function showScene(): Promise<void> {
   const device = optionOf('device') as DeviceClass;
   const theme = optionOf('theme');
-  const os = device.startsWith('i') ? 'iOS' : device === 'Other' ? 'Other' : 'Android';
+  const version = optionOf('version');
+  const isNative = device !== 'Other' && version !== 'in a browser';
+  const os = !isNative ? 'Other' : device.startsWith('i') ? 'iOS' : 'Android';
   VeltoGlobal.getInstance().callerInterface = os === 'Other' ? 'BROWSER' : 'MOBILE';
-  setDeviceDetails(os, device, optionOf('version'));
+  setDeviceDetails(os, device, version);
   await chooseTheme(device);
   if (theme !== 'web start') await switchTheme(theme, device);
   document.body.style.margin = '0';

@@ -85,7 +85,11 @@ const customerLookup: Pick<LookupSettings, 'definition' | 'query' | 'list'> = {
   list: (renewed) => getMVPopUpXmlString(customers, 'trial_customers', renewed),
 };
 
-const options = new Map([['Cash', 'CASH'], ['14 days', 'D14'], ['30 days', 'D30']]); // prettier-ignore
+const options = new Map([
+  ['Cash', 'CASH'],
+  ['14 days', 'D14'],
+  ['30 days', 'D30'],
+]);
 const many = new Map(Array.from({ length: 5000 }, (_, at) => [`Option ${at + 1}`, `O${at + 1}`]));
 
 const inputs: Record<string, InputField[]> = {
@@ -164,7 +168,10 @@ function scanning(): HTMLElement {
 }
 
 function toggles(): HTMLElement {
-  const rows = new Map([['comment', 'Yes'], ['share', 'No']]); // prettier-ignore
+  const rows = new Map([
+    ['comment', 'Yes'],
+    ['share', 'No'],
+  ]);
   const row = (text: string, key: string, editing = true) => yesNoRow({ editing, values: rows }, text, key, h('div'));
   return h(
     'div',

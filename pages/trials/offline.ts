@@ -1,53 +1,116 @@
-import { buildQueryString, openScreen, VeltoConstants, VeltoGlobal } from '../../src/base/index.ts';
-import { passwordDigest } from '../../src/contract/index.ts';
-import { contribute as contributeHome } from '../../src/home/contribution.ts';
-import { contribute as contributeKit } from '../../src/kit/contribution.ts';
-import { plainRequest } from '../../src/net/index.ts';
-import { contribute as contributeOffline } from '../../src/offline/contribution.ts';
-import * as offline from '../../src/offline/index.ts';
+import { openScreen, VeltoConstants, VeltoGlobal } from '../../src/base/index.ts';
+import { MenuEntry, passwordDigest } from '../../src/contract/index.ts';
+import { registerContributions } from '../../src/app/contributions.ts';
 import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
+import { askSuite } from '../../src/net/index.ts';
+import * as offline from '../../src/offline/index.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
+import { WallToWallPanel } from '../../src/widgets/index.ts';
 
-const state = VeltoGlobal.getInstance();
+interface TypedOrder extends Record<'order_date' | 'terms' | 'reference' | 'cust_code' | 'remarks', string> {
+  lines: { item_code: string; qty: string }[];
+  /** Contents of its documents. */
+  files: string[];
+}
 
-/** Saves an order as an editor does that does not reach the server. It must be safe when this has resolved. */
-async function saveOrder(reference: string, custCode = 'C1001'): Promise<void> {
-  const editor = offline.offlineStates.open('sales_order');
-  const order = { order_date: '01/02/2026', terms: 'CASH', cust_code: custCode, reference };
-  editor.putRows([
-    { formNo: 1, domId: 1, dbId: '', values: order },
-    { formNo: 2, domId: 1, dbId: '', values: { item_code: 'I2001', qty: '3' } },
-  ]);
-  state.editorIds.delete('sales_order');
-  await offline.writeOfflineDataToFile(editor, 'Sales Orders');
-  offline.offlineStates.close();
+const orders = MenuEntry.of({
+  objName: 'sales_order',
+  objType: 'T',
+  title: 'Sales Orders',
+  isOfflineEnabled: 'true',
+});
+
+/** Waits for what the user waits for. A question that nobody has asked for ends the trial. */
+async function until<Found>(what: string, find: () => Found | null | undefined): Promise<Found> {
+  for (let tries = 0; tries < 3000; tries++) {
+    const found = find();
+    if (found) return found;
+    const question = document.querySelector('dialog:modal:not(.contentPluginPopup)');
+    if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  throw new Error(`${what} did not come: ${document.body.innerText.slice(0, 300)}`);
+}
+
+async function press(name: string): Promise<void> {
+  const isAtHand = (button: HTMLElement) => !button.closest('[inert]') && button.checkVisibility();
+  const buttons = () => [...document.querySelectorAll('button')];
+  const button = await until(name, () =>
+    buttons().find((other) => (other.ariaLabel ?? other.textContent.trim()) === name && isAtHand(other)),
+  );
+  button.click();
+}
+
+async function type(formNo: number, values: Record<string, string>): Promise<void> {
+  for (const [name, value] of Object.entries(values)) {
+    const id = `[id^="Detail${formNo}."][id$=".${name}"]`;
+    const input = await until(name, () => document.querySelector<HTMLInputElement>(id));
+    input.focus();
+    input.value = value;
+    for (const event of ['input', 'change']) input.dispatchEvent(new Event(event, { bubbles: true }));
+  }
+}
+
+/** Drops a file where the user chooses his documents. */
+async function attach(content: string): Promise<void> {
+  await press('Add new attachment.');
+  const page = await until('the choice of files', () => {
+    document.querySelector<HTMLElement>('.selectionFeed')?.click();
+    return document.querySelector('.addPage');
+  });
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File([content], 'note.pdf'));
+  page.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+  await press('Done');
+  await until('the document', () => !document.querySelector('.contentPluginPopup'));
+}
+
+/** Enters an order on the editor's screens. It must be safe when this has resolved. */
+async function enterOrder({ lines, files, ...head }: TypedOrder): Promise<void> {
+  await openScreen('editor', orders, { mode: 'A' });
+  await type(1, head);
+  for (const content of files) await attach(content);
+  await press('Next');
+  for (const line of lines) {
+    await press('Add');
+    await type(2, line);
+    await press('Done');
+  }
+  await press('Finish');
+  await until('the summary', () => document.querySelector('#summary_msgLabel'));
+  await press('Close');
 }
 
 /** The sync screen with something on it. */
 async function showScreen(): Promise<void> {
   const deviceClass = deviceClassOf(navigator);
   setDeviceDetails(deviceClass === 'Other' ? 'browser' : 'Android', deviceClass, '14');
-  contributeKit();
-  contributeHome();
   await chooseTheme(deviceClass);
   localStorage.setItem('sales_order_OFFLINE-OBJTYPE', 'T');
   localStorage.setItem(
     'sales_order_OFFLINE-DISPMETADATA',
     '<html><b>{reference}</b><br>{cust_code} · {order_date}</html>',
   );
-  await saveOrder('Spring offer', 'C1002');
-  await saveOrder('Harbour kiosk', 'nobody');
-  await saveOrder('School canteen, weekly delivery to both buildings');
+  for (const [reference, cust_code] of [
+    ['Spring offer', 'C1002'],
+    ['Harbour kiosk', 'nobody'],
+    ['School canteen, weekly delivery to both buildings', 'C1001'],
+  ]) {
+    const order = new offline.MVeltoOffline('sales_order', reference!);
+    const values = { order_date: '01/02/2026', terms: 'CASH', cust_code: cust_code!, reference: reference! };
+    order.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values }]);
+    order.setRows(2, [{ formNo: 2, domId: 1, dbId: '', values: { item_code: 'I2001', qty: '3' } }]);
+    await offline.writeOfflineDataToFile(order, 'Sales Orders');
+  }
   await offline.sync().catch(() => {});
   await openScreen('sync');
 }
 
 const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
-await plainRequest('POST', '/tarvex/AuthenticateServlet', { body: buildQueryString(Object.entries(user)) });
-Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0' });
-if (location.hash === '#screen') {
-  contributeOffline();
-  state.setSignedIn(true);
-  await showScreen();
-}
-Object.assign(window, { saveOrder, sync: offline.sync, waiting: async () => (await offline.listKept()).length });
+await askSuite({ servlet: 'AuthenticateServlet', method: 'POST', parameters: user, quiet: true });
+Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0', autoSync: 'Y' });
+registerContributions();
+VeltoGlobal.getInstance().setSignedIn(true);
+new WallToWallPanel('Home').enter();
+if (location.hash === '#screen') await showScreen();
+Object.assign(window, { enterOrder, sync: offline.sync, waiting: async () => (await offline.listKept()).length });

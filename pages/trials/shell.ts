@@ -1,6 +1,12 @@
 import { buildQueryString } from '../../src/base/index.ts';
 import { answerInBrowser } from '../../src/bridges/native/stand-in/index.ts';
-import { passwordDigest, readSignInAnswer } from '../../src/contract/index.ts';
+import {
+  passwordDigest,
+  readSignInAnswer,
+  type HeaderEntry,
+  type NativeHandOver,
+  type NativeHeader,
+} from '../../src/contract/index.ts';
 import { h } from '../../src/kit/index.ts';
 
 /**
@@ -27,6 +33,13 @@ async function signIn(): Promise<void> {
     body: new URLSearchParams(buildQueryString(Object.entries(data))),
   });
   tell(`${user.USER} signs in: ${readSignInAnswer(await answer.text()).status}`);
+  // The server shows the dashboards of the application that was chosen.
+  await fetch(
+    `/tarvex/WebQXTAuthenticateServlet?${buildQueryString([
+      ['APPNAME', user.conApplNm],
+      ['flag', 'N'],
+    ])}`,
+  );
 }
 
 function exec(success: Told, error: Told, service: string, action: string, args: unknown): void {
@@ -39,6 +52,21 @@ function exec(success: Told, error: Told, service: string, action: string, args:
   );
 }
 
+/** The bar over the app: the shell's own, as on a tablet. */
+const bar = h('header', { hidden: true });
+
+function setNativeHeader(json: string): void {
+  const { left, center, right } = JSON.parse(json) as NativeHeader;
+  const press = ({ IS_NATIVE_BACK, JS_FUNCTION }: HeaderEntry) => {
+    const run = IS_NATIVE_BACK === 'true' ? 'checkIfAuthenticated' : JS_FUNCTION;
+    (app()[run] as () => void)();
+  };
+  const button = ([entry]: [HeaderEntry]) =>
+    h('button', { hidden: entry.IS_HIDE === 'true', onclick: () => press(entry) }, entry.TITLE);
+  bar.hidden = false;
+  bar.replaceChildren(button(left), h('strong', {}, center[0].TITLE), button(right));
+}
+
 async function startApp(): Promise<void> {
   const page = new DOMParser().parseFromString(await (await fetch('/')).text(), 'text/html');
   page.getElementById('LoginMode')!.remove();
@@ -47,7 +75,7 @@ async function startApp(): Promise<void> {
     h('div', { id: 'mode', hidden: true }, 'native'),
     h('div', { id: 'datamodel_info', hidden: true }, JSON.stringify(user)),
   );
-  Object.assign(app(), { cordova: { exec }, _getHostURL: () => location.origin });
+  Object.assign(app(), { cordova: { exec }, _getHostURL: () => location.origin, setNativeHeader });
   // Written into the frame, the page keeps the address of this one, and with it the switches for trials.
   const { contentDocument } = frame;
   frame.addEventListener('load', () => contentDocument!.dispatchEvent(new Event('deviceready')));
@@ -59,18 +87,30 @@ async function startApp(): Promise<void> {
 
 const objName = h('input', { value: 'sales_order', 'aria-label': 'Object' });
 const objType = h('input', { value: 'T', 'aria-label': 'Type', style: 'width: 3em' });
-const keyValues = h('input', { value: '', placeholder: 'Key', 'aria-label': 'Key' });
+const keyValues = h('input', { value: '', placeholder: 'Key or start data', 'aria-label': 'Key' });
 const title = 'From the shell';
 
 const notification = () => JSON.stringify({ OBJ_NAME: objName.value, PK_VALUES: keyValues.value, KIND: '1' });
+/** Leaves it where the app looks for it. */
+function handOver(texts: NativeHandOver): [entry: string] {
+  Object.assign(app().NATIVE as NativeHandOver, texts);
+  return ['openNativeApplication'];
+}
+
 const calls: Record<string, () => [entry: string, ...args: unknown[]]> = {
   Open: () => ['openTransactionGWT', 'ID9', objName.value, objType.value, title],
   'Open by name': () => ['openMenuObject', objName.value],
-  'Draw editor': () => ['drawEditors', 'Default', objName.value, title, objType.value, ''],
+  'Draw editor': () => ['drawEditors', 'Default', objName.value, title, objType.value, keyValues.value],
   'Draw home page': () => ['drawObjectHomePage', 'Orange', objName.value, title, objType.value, ''],
   'Draw compact editor': () =>
     ['drawCompactEditor', 'Red', objName.value, title, objType.value, '', keyValues.value, keyValues.value ? 'E' : 'A'], // prettier-ignore
   Dashboard: () => ['redirectDashboard', '1'],
+  'Hand over an object': () =>
+    handOver({
+      JSONDATA: JSON.stringify({ OBJ_NAME: objName.value, OBJ_TYPE: objType.value, START_DATA: keyValues.value }),
+    }),
+  'Hand over a dashboard': () => handOver({ DASHBOARD: { JSONDATA: '{"PAGE":"1"}' } }),
+  'Hand over a component dashboard': () => handOver({ DASHBOARD: { ANG_JSONDATA: `{"NAME":"${objName.value}"}` } }),
   Notification: () => ['redirectApplicationGWT', notification()],
   'Network is back': () => ['networkConnected', 'true'],
   'Back button': () => ['checkIfAuthenticated'],
@@ -95,7 +135,7 @@ function call(event: Event): void {
 }
 
 const button = h('button', { disabled: true }, 'Call');
-document.body.append(h('form', { onsubmit: call }, objName, objType, keyValues, choice, button), frame, log);
+document.body.append(h('form', { onsubmit: call }, objName, objType, keyValues, choice, button), bar, frame, log);
 await signIn();
 await startApp();
 button.disabled = false;

@@ -16,6 +16,7 @@ export function createBusiness(people: People): Records {
   const areas = createAreas();
   const added = areas.flatMap(({ objects = [] }) => objects);
   const business: Records = {
+    // Copies: rights that change in one company stay as they are in the next.
     objects: [
       salesOrder,
       customer,
@@ -25,7 +26,7 @@ export function createBusiness(people: People): Records {
       priceRevision,
       leaveRequest,
       ...added.map(([object]) => object),
-    ],
+    ].map((object) => ({ ...object })),
     menu: areas.map(({ menu = {} }) => menu),
     records: new Map(),
     openEditors: new Map(),

@@ -1,6 +1,7 @@
 import type {
   ActionInfoBean,
   DataType,
+  DocumentType,
   EditStyle,
   LinkActionInfoBean,
   MenuEntry,
@@ -8,6 +9,7 @@ import type {
   ObjFormDetails,
   RowValues,
   ServerError,
+  SignKind,
   StatusChange,
   TransactionRow,
 } from '../../src/contract/index.ts';
@@ -26,13 +28,15 @@ export interface Column {
   group?: string;
   /** Code to text. */
   options?: Record<string, string>;
+  /** Scope file or data model that holds the options. */
+  optionList?: string;
   /** Object whose records give the value: the key of the chosen one. */
   lookup?: string;
   required?: boolean;
   /** Only the server fills it. */
   fixed?: boolean;
   hidden?: boolean;
-  /** What follows from it is worked out as soon as it changes. */
+  /** A change of it recomputes other columns at once. */
   recomputes?: boolean;
 }
 
@@ -81,13 +85,18 @@ export interface Form extends Partial<ObjFormDetails> {
   columns: Column[];
   /** Title of each group box, by its name. */
   groups?: Record<string, string>;
+  /** What there is to choose from, always in the same order: the rows of the form that are not chosen are offered. */
+  choice?(company: Company): RowValues[];
 }
 
 /** What one area of the business brings to the company; `areas/` holds a file for each. */
 export interface Area {
   /** Objects, each with the values that were entered for its first records: record, form, row. */
   objects?: [object: SuiteObject, records?: RowValues[][][]][];
-  /** Menu entries by application and folder: an object's name, or an entry of its own. They stand behind those of the menu. */
+  /**
+   * Menu entries by application and folder: an object's name, or an entry of its own. They stand behind those of the
+   * menu.
+   */
   menu?: Record<string, Record<string, (string | Partial<MenuEntry>)[]>>;
 }
 
@@ -96,6 +105,21 @@ export interface Work {
   company: Company;
   user: User;
   rows: TransactionRow[];
+}
+
+/** Who signs a record before it counts. */
+export interface Approval {
+  series: string;
+  /** In the order in which they sign, each with the code of the user who has it. */
+  rolesOf(head: RowValues): { name: string; userCode: string }[];
+  reasons: Record<SignKind, string[]>;
+  isWaiting(head: RowValues): boolean;
+  /** What the list of approvals tells of a record. */
+  tell(head: RowValues): { title: string; sender: string; createDate: string; needsPassword?: boolean };
+  /** All roles have signed, or one has rejected. */
+  settle(head: RowValues, kind: SignKind): void;
+  /** Page that the user decides by, and parts of it that follow when he asks for them. */
+  draw(head: RowValues, company: Company, part?: string): string;
 }
 
 export interface SuiteObject {
@@ -126,6 +150,10 @@ export interface SuiteObject {
   messages?: Record<string, string>;
   /** Shown with the object's own page after a save. */
   successMessage?: string;
+  /** The feed shows the records of a period: by which day, and the letter of the period that it begins with. */
+  period?: { column: string; kind: string };
+  /** Its records may have documents, each of one of these types. */
+  documents?: { refSeries: string; types: Omit<DocumentType, 'attached'>[] };
   /** Whether a user gets to see a record. */
   shows?(head: RowValues, user: User): boolean;
   /** Values that a new row begins with. */
@@ -134,12 +162,19 @@ export interface SuiteObject {
   recompute?(work: Work): void;
   /** What is wrong beyond missing and unreadable values. */
   check?(work: Work): Partial<ServerError>[];
+  /** Milliseconds that a process runs. */
+  lasts?: number;
+  /** What a process warns of before it starts; the empty text for nothing. */
+  warn?(work: Work): string;
   /** What a save sets off. */
   saved?(work: Work): void;
+  approval?: Approval;
   /** Actions on saved records, by their service code: they change the record's values and tell the feed. */
   services?: Record<string, (head: RowValues) => StatusChange>;
   /** Rows that an action offers to an open editor, by its method name. */
   offers?: Record<string, (work: Work) => TransactionRow[]>;
+  /** Script that an editor of the object has in its page. */
+  script?: string;
 }
 
 export const rightsOf = (object: SuiteObject, user: User): string =>

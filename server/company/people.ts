@@ -24,6 +24,8 @@ export interface User {
   refusal?: SignInAnswer['status'];
   /** What the answer says about the installed app. */
   update?: 'wanted' | 'demanded';
+  /** Parts of the app that his menu leaves out: "S:NO~W:NO". */
+  features?: string;
 }
 
 export interface Application extends ApplicationEntry {
@@ -55,6 +57,8 @@ export interface People {
   passwordResets: Map<string, User>;
   /** `object.preference` of a user code, to its value. */
   preferences: Map<string, string>;
+  /** Names of the objects that a user has put on his short list, by his code, a blank and the application. */
+  favourites: Map<string, string[]>;
   /** Mails and text messages, the last one last. */
   sent: { to: string; text: string }[];
 }
@@ -99,8 +103,8 @@ export const createPeople = (): People => ({
   users: [
     user('MAYA', 'Maya Lindqvist', 'E00101', 'Field Sales Executive', ['SFA', 'ESS'], ['S001', 'S002']),
     user('OMAR', 'Omar Haddad', 'E00102', 'Regional Sales Manager', ['SFA', 'ESS'], ['S001', 'S002']),
-    technician('TESS', 'Tess Okafor', 'E00103'),
-    // Each of these meets something on the way in.
+    technician('TESS', 'Tess Okafor', 'E00103', { features: 'W:NO~S:NO' }),
+    // The sign-in of each of these is stopped by something.
     technician('LEON', 'Leon Brandt', 'E00104', { locked: true, passwordDigest: passwordDigest('Unlock-104') }),
     technician('VERA', 'Vera Costa', 'E00105', { newDevices: 'verified' }),
     technician('ASHA', 'Asha Nair', 'E00106', { newDevices: 'approved' }),
@@ -115,5 +119,6 @@ export const createPeople = (): People => ({
   codes: new Map(),
   passwordResets: new Map(),
   preferences: new Map(),
+  favourites: new Map([['MAYA SFA', ['customer']]]),
   sent: [],
 });

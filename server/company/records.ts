@@ -10,6 +10,8 @@ export interface OpenEditor {
   /** "A" add, "E" edit, "V" view. */
   mode: string;
   rows: TransactionRow[];
+  /** The process that was started last, and how it has ended; nothing while it runs. */
+  started?: { id: string; end?: string };
   /** What was saved, and the answer to it: a client that did not get it asks again. */
   finished?: { content: string; tranId: string; answer: string };
 }
@@ -44,22 +46,30 @@ export function findMaster(company: Records, objName: string, key = ''): RowValu
 /** Whether every word stands somewhere in the row, in any letter case. */
 export function matches(values: RowValues, text: string): boolean {
   const all = Object.values(values).join('\n').toLowerCase();
-  return text.toLowerCase().split(/\s+/).every((word) => all.includes(word)); // prettier-ignore
+  return text
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => all.includes(word));
 }
 
 /** Records that a lookup offers for a field, key first; none when the field has no lookup. */
 export function lookUp(company: Records, objName: string, fieldName: string, text = ''): RowValues[] {
   const columns = findObject(company, objName)?.forms.flatMap((form) => form.columns) ?? [];
   const source = columns.find(({ name }) => name.toLowerCase() === fieldName.toLowerCase())?.lookup;
-  return source ? recordsOf(company, source).map(headOf).filter((values) => matches(values, text)) : []; // prettier-ignore
+  return source
+    ? recordsOf(company, source)
+        .map(headOf)
+        .filter((values) => matches(values, text))
+    : [];
 }
 
 /** Rows as the database keeps them: numbered afresh, without the deleted ones, each with its key. */
 export const writeRecord = ({ forms }: SuiteObject, rows: TransactionRow[]): SavedRecord =>
   forms.flatMap(({ key, columns }, index) => {
     const kept = rowsOf(rows, index + 1).filter(({ state }) => state?.updateFlag !== 'D');
-    return kept.map(({ values }, at) => {
+    return kept.map(({ values, taxes }, at) => {
       const known = columns.map(({ name }) => [name, values[name] ?? '']);
-      return savedRow(index + 1, at + 1, Object.fromEntries(known) as RowValues, key);
+      const row = savedRow(index + 1, at + 1, Object.fromEntries(known) as RowValues, key);
+      return taxes === undefined ? row : { ...row, taxes };
     });
   });

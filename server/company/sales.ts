@@ -1,4 +1,4 @@
-import type { RowValues, TransactionRow } from '../../src/contract/index.ts';
+import type { DocumentField, RowValues, TransactionRow } from '../../src/contract/index.ts';
 import {
   day,
   editAction,
@@ -47,7 +47,16 @@ export const customer: SuiteObject = {
       ],
     },
   ],
-  links: [{ title: 'New order', targetObj: 'sales_order', formNo: '1', lilnkType: '4', linkID: 'CUST_ORDER' }],
+  links: [
+    {
+      title: 'New order',
+      targetObj: 'sales_order',
+      formNo: '1',
+      lilnkType: '4',
+      linkID: 'CUST_ORDER',
+      autoInvoke: 'Y',
+    },
+  ],
 };
 
 export const item: SuiteObject = {
@@ -78,6 +87,8 @@ export const item: SuiteObject = {
   ],
 };
 
+const documentFields = (Details: DocumentField[]) => JSON.stringify({ Details });
+
 const amountOf = (value: string | undefined) => Number(value) || 0;
 /** From so many pieces on a line costs 5 percent less. */
 const manyPieces = 100;
@@ -91,6 +102,28 @@ export const salesOrder: SuiteObject = {
   prefix: 'SO-',
   offline: true,
   summary: 'xsl',
+  documents: {
+    refSeries: 'S-ORD',
+    types: [
+      {
+        docType: 'Delivery note',
+        minAttachmentRequired: 1,
+        maxAttachmentAllowed: 3,
+        contentType: ['IMAGE', 'PDF'],
+        metaDataDef: documentFields([
+          { name: 'carrier', label: 'Carrier', type: 'text' },
+          { name: 'arrived_on', label: 'Arrived on', type: 'date' },
+        ]),
+      },
+      { docType: 'Signature', minAttachmentRequired: 0, maxAttachmentAllowed: 1, contentType: ['WRITE'] },
+      {
+        docType: 'Other documents',
+        minAttachmentRequired: 0,
+        maxAttachmentAllowed: 0,
+        contentType: ['IMAGE', 'PDF', 'VIDEO', 'TXT', 'OO_WORD', 'OO_SPREADSHEET', 'ZIP'],
+      },
+    ],
+  },
   forms: [
     {
       title: 'Order',
@@ -109,6 +142,7 @@ export const salesOrder: SuiteObject = {
         list('terms', 'Terms', { CASH: 'Cash', D14: '14 days', D30: '30 days' }, { required: true, group: 'delivery' }),
         text('partial', 'Partial delivery', { edit: 'checkbox', group: 'delivery' }),
         text('remarks', 'Remarks', { edit: 'textarea', limit: 250, group: 'delivery' }),
+        text('documents', 'Documents', { edit: 'attach' }),
         money('total', 'Total', { fixed: true, group: 'total' }),
         list('order_status', 'Status', { O: 'Open', C: 'Confirmed' }, { fixed: true, group: 'total' }),
       ],
@@ -116,6 +150,7 @@ export const salesOrder: SuiteObject = {
     {
       title: 'Lines',
       scrFlag: 'T',
+      selectionMode: 'S',
       key: ['item_code'],
       dispMetadata: '<item_descr> - <qty> - <amount>',
       scanMetadata:
@@ -132,12 +167,12 @@ export const salesOrder: SuiteObject = {
   ],
   actions: [
     editAction,
-    serverAction('C', 'Confirm', 'confirm', { swipePosition: '-1' }),
+    serverAction('C', 'Confirm', 'confirm', { swipePosition: '-1', showConfirm: 'N' }),
     { id: 'L', title: 'Last order', actionType: 'U', objContext: '2', serviceHandler: '4', metName: 'last_order' },
     // On the summary.
     { id: 'N', title: 'New', actionType: 'S', objContext: '3' },
     { ...editAction, objContext: '3' },
-    serverAction('C', 'Confirm', 'confirm', { objContext: '3' }),
+    serverAction('C', 'Confirm', 'confirm', { objContext: '3', showConfirm: 'N' }),
     serverAction('D', 'Delete', 'delete', { objContext: '3' }),
   ],
   links: [
@@ -225,7 +260,9 @@ export const priceRevision: SuiteObject = {
   ],
   recompute({ company, rows }) {
     const { values } = rowsOf(rows, 1)[0]!;
-    const raised = recordsOf(company, 'item').map(headOf).filter(({ item_group }) => item_group === values.item_group); // prettier-ignore
+    const raised = recordsOf(company, 'item')
+      .map(headOf)
+      .filter(({ item_group }) => item_group === values.item_group);
     values.effects = raised.length ? `${raised.length} items, ${raised[0]!.item_descr} first` : '';
   },
   saved({ company, rows }) {

@@ -1,4 +1,4 @@
-import { parseDate } from '../../src/base/index.ts';
+import { escapeHtml, parseDate } from '../../src/base/index.ts';
 import type { RowValues } from '../../src/contract/index.ts';
 import { day, editAction, list, number, rowsOf, serverAction, text, type SuiteObject } from './definitions.ts';
 import { datePattern, dayFromToday, pick } from './samples.ts';
@@ -14,6 +14,30 @@ const daysBetween = (from: string | undefined, to: string | undefined): number =
     return 0;
   }
 };
+
+/** The page that a manager decides by. It can show who else is away; the page's own functions do that. */
+function drawLeave(head: RowValues): string {
+  const { leave_no = '', emp_code = '', emp_name = '', from_date = '', to_date = '', leave_type = '' } = head;
+  const hidden = (id: string, value: string) => `<input type="hidden" id="${id}" value="${escapeHtml(value)}">`;
+  const rows = Object.entries({
+    Name: emp_name,
+    Kind: kinds[leave_type as keyof typeof kinds] ?? leave_type,
+    From: from_date,
+    To: to_date,
+    Days: head.days ?? '',
+    Reason: head.reason ?? '',
+  }).map(([name, value]) => `<tr><th>${name}</th><td>${escapeHtml(value)}</td></tr>`);
+  return (
+    hidden('tran_id', leave_no) +
+    hidden('lve_date_fr', from_date) +
+    hidden('lve_date_to', to_date) +
+    hidden('employee_emp_name', emp_name) +
+    hidden('emp_code', emp_code) +
+    `<table>${rows.join('')}</table>` +
+    `<p><button type="button" id="calanderIcn" onclick="innerDivFunction('${leave_no}')">Who else is away</button></p>` +
+    '<div class="container1" id="hideDiv" style="visibility: hidden"><h2>Leave calendar</h2><div id="expandyDemoDiv"></div></div>'
+  );
+}
 
 export const leaveRequest: SuiteObject = {
   name: 'leave_request',
@@ -57,6 +81,19 @@ export const leaveRequest: SuiteObject = {
       head.approval = 'N';
       return { column: 'CANCEL_COL', value: 'Y' };
     },
+  },
+  approval: {
+    series: 'L-REQ',
+    rolesOf: () => [{ name: 'Manager', userCode: 'OMAR' }],
+    reasons: { S: ['Enjoy your time', 'Please hand over first'], R: ['Too many are away', 'Please choose other days'] },
+    isWaiting: ({ approval }) => approval === 'W',
+    tell: ({ emp_name = '', leave_type = '', days, from_date = '' }) => ({
+      title: `${kinds[leave_type as keyof typeof kinds]}, ${days} days from ${from_date}`,
+      sender: emp_name,
+      createDate: dayFromToday(-2),
+    }),
+    settle: (head, kind) => void (head.approval = kind === 'S' ? 'Y' : 'N'),
+    draw: drawLeave,
   },
   messages: { NOEDITC: 'An approved request stays as it is.', NOEDITX: 'A refused request stays as it is.' },
   begin: (_, { user }): RowValues => ({ emp_code: user.employeeCode, emp_name: user.name, approval: 'W' }),

@@ -1,5 +1,5 @@
 import { messageOf, parseDate } from '../../src/base/index.ts';
-import { readTransaction, type ServerError, type TransactionRow } from '../../src/contract/index.ts';
+import { readTransaction, type RowValues, type ServerError, type TransactionRow } from '../../src/contract/index.ts';
 import { may, newRow, rowsOf, type Column, type SuiteObject, type Work } from './definitions.ts';
 import type { Company, User } from './index.ts';
 import { findMaster, findObject, findRecord, headOf, recordsOf, writeRecord } from './records.ts';
@@ -23,7 +23,9 @@ const refuse = (id: string, message: string, description: string, column?: strin
 function faultOf(company: Company, column: Column, value: string): string | undefined {
   if (!value) return column.required ? 'must be filled' : undefined;
   if (column.limit && value.length > column.limit) return `takes at most ${column.limit} characters`;
-  if (column.options && !(value in column.options)) return 'is not on the list';
+  // Some fields keep several of their options.
+  const isChosen = !['tokens', 'layout', 'switches'].includes(column.edit ?? '') && !column.format;
+  if (isChosen && column.options && !(value in column.options)) return 'is not on the list';
   if (column.lookup && !findMaster(company, column.lookup, value)) return 'is not known';
   if (column.type === 'number' || column.type === 'decimal')
     return Number(value) >= 0 ? undefined : 'must be a number from 0 up';
@@ -45,7 +47,12 @@ export function checkRow(company: Company, object: SuiteObject, row: Transaction
     .flatMap((column) => {
       const fault = faultOf(company, column, row.values[column.name] ?? '');
       return fault
-        ? [refuse('FIELD', `${column.label} ${fault}.`, `Please correct it under ${place}.`, column.name)]
+        ? [
+            {
+              ...refuse('FIELD', `${column.label} ${fault}.`, `Please correct it under ${place}.`, column.name),
+              domId: row.domId,
+            },
+          ]
         : [];
     });
 }
@@ -60,19 +67,32 @@ export function beginRow(
 ): TransactionRow {
   const form = object.forms[formNo - 1]!;
   const blank = Object.fromEntries(form.columns.map(({ name }) => [name, '']));
-  const values = { ...blank, ...object.begin?.(formNo, { company, user, rows: [] }) };
+  const chosen = form.choice?.(company)[domId - 1];
+  const values = { ...blank, ...object.begin?.(formNo, { company, user, rows: [] }), ...chosen };
   return newRow(formNo, domId, values, form.key);
+}
+
+/** A chosen row has the number that it is offered under, in every transaction. */
+export function numberChoices(company: Company, { forms }: SuiteObject, rows: TransactionRow[]): TransactionRow[] {
+  forms.forEach(({ choice, key }, index) => {
+    if (!choice) return;
+    const keyOf = (values: RowValues) => key.map((name) => values[name]).join();
+    const numbers = new Map(choice(company).map((values, at) => [keyOf(values), at + 1]));
+    for (const row of rowsOf(rows, index + 1)) row.domId = numbers.get(keyOf(row.values)) ?? row.domId + 10000;
+  });
+  return rows;
 }
 
 /** Takes entered rows into a transaction. What only the server fills stays as it is. */
 export function enterRows({ company, user, rows }: Work, object: SuiteObject, entered: TransactionRow[]): void {
-  for (const { formNo, domId, values, state } of entered) {
+  for (const { formNo, domId, values, state, taxes } of entered) {
     const form = object.forms[formNo - 1];
     if (!form) continue;
     let row = rows.find((known) => known.formNo === formNo && known.domId === domId);
     if (!row) rows.push((row = beginRow(company, user, object, formNo, domId)));
     for (const { name, fixed } of form.columns)
       if (!fixed && values[name] !== undefined) row.values[name] = values[name].trim();
+    row.taxes = taxes ?? row.taxes;
     row.state!.updateFlag = state?.updateFlag === 'D' ? 'D' : row.dbId ? 'E' : 'A';
   }
 }
@@ -113,7 +133,7 @@ export function saveRows(company: Company, user: User, object: SuiteObject, sent
 /** A transaction that a client has put together: what it may change of it, on top of what is known here. */
 export function rebuild(company: Company, user: User, object: SuiteObject, sent: TransactionRow[]): TransactionRow[] {
   const key = rowsOf(sent, 1)[0]?.dbId ?? '';
-  const rows = structuredClone(findRecord(company, object.name, key) ?? []);
+  const rows = numberChoices(company, object, structuredClone(findRecord(company, object.name, key) ?? []));
   enterRows({ company, user, rows }, object, sent);
   // A record that is gone is not taken for a new one.
   for (const head of rowsOf(rows, 1)) head.dbId = key;

@@ -1,5 +1,6 @@
 import { dataModelFile, writeDataModelLog, writeDataModelPaths, type RowValues } from '../../src/contract/index.ts';
 import { dayFromToday, pick } from '../company/samples.ts';
+import { dashboards } from '../company/dashboards.ts';
 import { findObject, headOf, may, recordsOf, type Company, type SuiteObject, type User } from '../company/index.ts';
 import type { Conversation, Reply } from '../suite.ts';
 
@@ -8,7 +9,9 @@ const scopeFolder = 'resource/HeaderDataFiles/SCOPE_DATA/';
 
 /** Objects that others look values up in: a device that has them can fill forms without a network. */
 function mastersOf({ objects }: Company, user: User): SuiteObject[] {
-  const lookups = new Set(objects.flatMap(({ forms }) => forms.flatMap(({ columns }) => columns.map((column) => column.lookup)))); // prettier-ignore
+  const lookups = new Set(
+    objects.flatMap(({ forms }) => forms.flatMap(({ columns }) => columns.map((column) => column.lookup))),
+  );
   return objects.filter((object) => lookups.has(object.name) && may(object, user, 'V'));
 }
 
@@ -21,7 +24,7 @@ function detailsOf(company: Company, { name, forms }: SuiteObject, scope = '') {
   const [key = '', text = key] = forms[0]!.columns.map((column) => column.name);
   const wanted = [...new URLSearchParams(scope)];
   const isInScope = (values: RowValues) => wanted.every(([column, value]) => (values[column] ?? value) === value);
-  const rows = recordsOf(company, name).map(headOf).filter(isInScope); // prettier-ignore
+  const rows = recordsOf(company, name).map(headOf).filter(isInScope);
   return { DETAILS: rows.map((values) => ({ ...values, id: values[key], value: values[text] })) };
 }
 
@@ -46,7 +49,9 @@ export const conversations: Conversation[] = [
     answer({ suite: { company }, session: { user }, get }) {
       const names = mastersOf(company, user).map(({ name }) => name);
       const wanted = get('DATA_MODEL_NAME');
-      const files = names.filter((name) => !wanted || name === wanted).map((name) => dataModelFile(name, get('SCOPE_PARAMS'))); // prettier-ignore
+      const files = names
+        .filter((name) => !wanted || name === wanted)
+        .map((name) => dataModelFile(name, get('SCOPE_PARAMS')));
       const paths = files.map((file) => `/tarvex/${folder}${file}.json`);
       return writeDataModelPaths({ browser: paths, phone: paths });
     },
@@ -64,7 +69,11 @@ export const conversations: Conversation[] = [
         isCritical: 'N',
       }));
       const offline = company.objects.filter((object) => object.offline && may(object, user, 'A'));
-      return writeDataModelLog(details, offline.map(({ name }) => name)); // prettier-ignore
+      // Dashboards show what was seen of them last.
+      const names = [...offline, ...dashboards.map(({ name }) => ({ name: `dashboard_${name}` }))].map(
+        ({ name }) => name,
+      );
+      return writeDataModelLog(details, names);
     },
   },
   { path: 'RIADataSyncServlet', action: 'UPDATE_DIRTY_DATAMODEL', answer: () => 'Success' },

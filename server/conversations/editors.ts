@@ -2,7 +2,9 @@ import {
   errorAnswer,
   readFieldParameters,
   readTransaction,
+  taxPreference,
   writeStatusChange,
+  writeTaxLines,
   writeTransaction,
   type TransactionRow,
 } from '../../src/contract/index.ts';
@@ -13,6 +15,7 @@ import {
   findRecord,
   headOf,
   may,
+  numberChoices,
   rebuild,
   recordsOf,
   rowsOf,
@@ -25,7 +28,7 @@ import type { Call, Conversation, Reply, Session } from '../suite.ts';
 import { ofObject } from './objects.ts';
 
 /** One request of an open editor. */
-interface Step {
+export interface Step {
   call: Call & { session: Session };
   editor: OpenEditor;
   work: Work;
@@ -34,7 +37,7 @@ interface Step {
 
 const placeOf = ({ get, session }: Call) => `${session?.user.code}/${get('EDITOR_ID') || get('EDITORID')}`;
 
-const step = (answer: (step: Step) => Reply) =>
+export const step = (answer: (step: Step) => Reply) =>
   ofObject((_, call) => {
     const { company } = call.suite;
     const editor = company.openEditors.get(placeOf(call));
@@ -50,14 +53,19 @@ function sentRows({ get, parameters }: Call): TransactionRow[] {
   return xml ? readTransaction(xml).rows : readFieldParameters(parameters);
 }
 
-function takeIn({ editor, work }: Step, rows: TransactionRow[]): void {
+function takeIn({ call, editor, work }: Step, rows: TransactionRow[]): void {
   if (editor.mode === 'V') return;
-  enterRows(work, editor.object, rows);
+  const isTaxedAnew = call.get(taxPreference) === 'Y';
+  const entered = rows.map((row) => (isTaxedAnew && row.taxes ? { ...row, taxes: writeTaxLines([]) } : row));
+  enterRows(work, editor.object, entered);
   editor.object.recompute?.(work);
 }
 
-/** A form that is left comes whole. What its client has not heard of, as an answer was lost, is nobody's entry. */
-function takeForm(now: Step): TransactionRow[] {
+/**
+ * The client sends all rows of a form that it leaves. A row it doesn't send was lost with an answer: nobody has seen
+ * it.
+ */
+export function takeForm(now: Step): TransactionRow[] {
   const { call, editor, work } = now;
   const rows = sentRows(call);
   const isKnown = ({ formNo, domId, dbId }: TransactionRow) =>
@@ -77,7 +85,29 @@ function formsWith({ forms }: SuiteObject, formNo: number): number[] {
 const nextDomId = (work: Work, formNo: number) =>
   Math.max(0, ...rowsOf(work.rows, formNo).map(({ domId }) => domId)) + 1;
 
-function tell({ editor, work }: Step, formNos: number[], parentKey = ''): string {
+/** A choice is long: of its rows a step answers those that it was about. */
+function isTold(
+  { forms }: SuiteObject,
+  row: Pick<TransactionRow, 'formNo' | 'domId'>,
+  about?: TransactionRow[],
+): boolean {
+  const isAbout = (sent: TransactionRow) => sent.formNo === row.formNo && sent.domId === row.domId;
+  return !about || !forms[row.formNo - 1]?.choice || about.some(isAbout);
+}
+
+/** What may still be chosen. */
+function offer({ editor, work }: Step, formNo: number, about?: TransactionRow[]): TransactionRow[] {
+  const { object } = editor;
+  const chosen = rowsOf(work.rows, formNo).filter(({ state }) => state?.updateFlag !== 'D');
+  const numbers = new Set(chosen.map(({ domId }) => domId));
+  return (object.forms[formNo - 1]?.choice?.(work.company) ?? [])
+    .map((_, index) => index + 1)
+    .filter((domId) => !numbers.has(domId) && isTold(object, { formNo, domId }, about))
+    .map((domId) => ({ ...beginRow(work.company, work.user, object, formNo, domId), selected: 'N' as const }));
+}
+
+function tell(now: Step, formNos: number[], parentKey = '', about?: TransactionRow[]): string {
+  const { editor, work } = now;
   for (const formNo of formNos) {
     const form = editor.object.forms[formNo - 1];
     // A free form has a row from the start; a sub-form hangs on the row above.
@@ -91,7 +121,12 @@ function tell({ editor, work }: Step, formNos: number[], parentKey = ''): string
     const fits = !parentKey || !parentKeyCol || values[parentKeyCol] === parentKey;
     return formNos.includes(formNo) && fits && state?.updateFlag !== 'D';
   });
-  return writeTransaction({ editFlag: editor.mode, rows });
+  const listed = rows
+    .filter((row) => isTold(editor.object, row, about))
+    .map((row) => (editor.object.forms[row.formNo - 1]!.choice ? { ...row, selected: 'Y' as const } : row));
+  const offered = formNos.flatMap((formNo) => offer(now, formNo, about));
+  const all = [...listed, ...offered].sort((one, other) => one.formNo - other.formNo || one.domId - other.domId);
+  return writeTransaction({ editFlag: editor.mode, rows: offered.length ? all : listed });
 }
 
 function beginUnder(work: Work, object: SuiteObject, formNo: number, domId: number, parentKey: string): TransactionRow {
@@ -102,13 +137,13 @@ function beginUnder(work: Work, object: SuiteObject, formNo: number, domId: numb
 }
 
 /** The form, and rows of others that changed with it. */
-function tellChanges(now: Step, change: () => void): string {
+function tellChanges(now: Step, change: () => void, about = sentRows(now.call)): string {
   const { editor, work, formNo } = now;
   const textOf = (no: number) => JSON.stringify(rowsOf(work.rows, no));
   const others = editor.object.forms.map((_, index) => index + 1).filter((no) => no !== formNo);
   const before = others.map(textOf);
   change();
-  return tell(now, [formNo, ...others.filter((no, index) => textOf(no) !== before[index])]);
+  return tell(now, [formNo, ...others.filter((no, index) => textOf(no) !== before[index])], '', about);
 }
 
 const itemChange = step((now) => tellChanges(now, () => takeIn(now, sentRows(now.call))));
@@ -129,7 +164,7 @@ export const conversations: Conversation[] = [
         return errorAnswer({ id: 'RIGHTS', message: 'You may not do this.', description: object.title });
       if (mode !== 'A' && !record)
         return errorAnswer({ id: 'GONE', message: 'This record is no longer there.', description: object.title });
-      const rows = mode === 'A' ? [] : structuredClone(record!);
+      const rows = mode === 'A' ? [] : numberChoices(company, object, structuredClone(record!));
       const editor: OpenEditor = { object, mode, rows };
       company.openEditors.set(placeOf(call), editor);
       const formNo = Number(call.get('FORM_NO') || 1);
@@ -176,7 +211,7 @@ export const conversations: Conversation[] = [
     action: 'BLANK_DOM_FOR_ADD',
     answer: step(({ call, editor, work, formNo }) => {
       const domId = Math.max(nextDomId(work, formNo), Number(call.get('LAST_DOM_ID')));
-      // It counts when the client first sends it: where this answer is lost, nothing is left behind.
+      // The row joins the transaction when the client first sends it. If this answer is lost, no empty row stays.
       const row = beginUnder(work, editor.object, formNo, domId, call.get('PK_COL_VAL'));
       return writeTransaction({ editFlag: editor.mode, rows: [row] });
     }),
@@ -184,11 +219,12 @@ export const conversations: Conversation[] = [
   {
     path: wizard,
     action: 'ONCLICK',
-    answer: step(({ call, editor, work, formNo }) => {
-      const [clicked] = sentRows(call);
+    answer: step((now) => {
+      const [clicked] = sentRows(now.call);
+      const rows = [...rowsOf(now.work.rows, now.formNo), ...offer(now, now.formNo)];
       return writeTransaction({
-        editFlag: editor.mode,
-        rows: rowsOf(work.rows, formNo).filter(({ domId }) => domId === clicked?.domId),
+        editFlag: now.editor.mode,
+        rows: rows.filter(({ domId }) => domId === clicked?.domId),
       });
     }),
   },

@@ -1,7 +1,14 @@
-import { errorAnswer, writeFeedRows, type RowValues, type TransactionRow } from '../../src/contract/index.ts';
-import { parseDate } from '../../src/base/index.ts';
+import {
+  errorAnswer,
+  readFeedArguments,
+  writeFeedRows,
+  type RowValues,
+  type TransactionRow,
+} from '../../src/contract/index.ts';
+import { messageOf, parseDate } from '../../src/base/index.ts';
 import { headOf, matches, recordsOf, type Column } from '../company/index.ts';
 import { datePattern } from '../company/samples.ts';
+import { compileSearch } from '../company/search.ts';
 import type { Conversation } from '../suite.ts';
 import { ofObject } from './objects.ts';
 
@@ -25,12 +32,12 @@ export const conversations: Conversation[] = [
     path: 'WEBQXTRIARequestHandlerServlet',
     action: 'XML_DATA_HDR_LIST',
     answer: ofObject((object, { suite, session, get }) => {
-      if (get('ADV_QRY').trim())
-        return errorAnswer({
-          id: 'QUERY',
-          message: 'Advanced queries are not known here.',
-          description: get('ADV_QRY'),
-        });
+      let isWanted: (head: RowValues) => boolean;
+      try {
+        isWanted = compileSearch(object, get('ADV_QRY'), readFeedArguments(get));
+      } catch (error) {
+        return errorAnswer({ id: 'QUERY', message: 'This search is not understood.', description: messageOf(error) });
+      }
       const search = get('SEARCH_PARAM').trim();
       const { columns } = object.forms[0]!;
       /** The row as the user reads it. */
@@ -38,6 +45,7 @@ export const conversations: Conversation[] = [
         Object.fromEntries(columns.map(({ name, options }) => [name, options?.[head[name] ?? ''] ?? head[name] ?? '']));
       const heads = recordsOf(suite.company, object.name)
         .filter((record) => object.shows?.(headOf(record), session.user) !== false)
+        .filter((record) => isWanted(headOf(record)))
         .filter((record) => !search || matches(shown(headOf(record)), search))
         .map((record) => record[0]!)
         .reverse();
@@ -48,5 +56,4 @@ export const conversations: Conversation[] = [
       return writeFeedRows(heads.slice(first - 1, last).map((head, index) => ({ ...head, domId: first + index })));
     }),
   },
-  { path: 'WEBQXTRIARequestHandlerServlet', action: 'SEARCH_HISTORY', answer: () => 'Success' },
 ];

@@ -26,7 +26,8 @@ const folders: Record<string, Record<string, (string | Partial<MenuEntry>)[]>> =
   },
 };
 
-function menuOf(company: Company, user: User, application: string): Partial<MenuEntry>[] {
+export function menuOf(company: Company, user: User, application: string): Partial<MenuEntry>[] {
+  if (!user.applications.includes(application)) return [];
   const all: (typeof folders)[string] = {};
   for (const menu of [folders, ...company.menu])
     for (const [title, kept] of Object.entries(menu[application] ?? {})) all[title] = [...(all[title] ?? []), ...kept];
@@ -47,7 +48,10 @@ function menuOf(company: Company, user: User, application: string): Partial<Menu
 
 /** Words of a picture's name: "sales_order.png" shows as "SO". */
 const picture = (name: string) => {
-  const words = name.replace(/\.\w+$/, '').split(/[^a-z\d]+/i).filter(Boolean); // prettier-ignore
+  const words = name
+    .replace(/\.\w+$/, '')
+    .split(/[^a-z\d]+/i)
+    .filter(Boolean);
   return initials(words.map((word) => word.charAt(0).toUpperCase()).join(''), false);
 };
 /** Faces of the buttons under a summary, by their titles. */

@@ -19,8 +19,8 @@ import {
   type Column,
   type Form,
   type SuiteObject,
-  type User,
 } from '../company/index.ts';
+import { columnInfoOf, savedFiltersOf, searchArgumentsOf } from '../company/search.ts';
 import type { Call, Conversation, Reply, Session } from '../suite.ts';
 
 type ObjectCall = Call & { session: Session };
@@ -35,8 +35,8 @@ export const ofObject =
     return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description });
   };
 
-function describe(object: SuiteObject, user: User): string {
-  const { name, title, forms, actions = [], links, messages, states, successMessage } = object;
+function describe(object: SuiteObject, { suite, session: { user } }: ObjectCall): string {
+  const { name, title, forms, actions = [], links, messages, states, successMessage, documents } = object;
   return writeObjectDetails({
     object: {
       objName: name,
@@ -46,6 +46,8 @@ function describe(object: SuiteObject, user: User): string {
       displayMode: 'L',
       loadAtOpen: 'Y',
       successMessage,
+      refSeries: documents?.refSeries,
+      periodKind: object.period?.kind,
       ...states,
     },
     forms: forms.map((form, index) => ({
@@ -66,11 +68,14 @@ function describe(object: SuiteObject, user: User): string {
       })),
     links,
     messages,
+    columnInfo: columnInfoOf(object),
+    searchArguments: searchArgumentsOf(object),
+    savedFilters: savedFiltersOf(suite.company, user, object),
   });
 }
 
 function writeColumn(column: Column): string {
-  const { name, label, edit, format, textCase, group, options, type, precision = 0, limit } = column;
+  const { name, label, edit, format, textCase, group, options, optionList, type, precision = 0, limit } = column;
   return [
     writeLayoutElement('TextObject', { name: `${name}_t`, text: label && `${label}:` }),
     writeLayoutElement('ColumnObject', {
@@ -89,6 +94,7 @@ function writeColumn(column: Column): string {
       type,
       precision: String(precision),
       values: options && writeOptions(options),
+      optionList,
     }),
   ].join('');
 }
@@ -100,9 +106,14 @@ const writeLayout = ({ columns, groups = {} }: Pick<Form, 'columns' | 'groups'>)
   ].join('');
 
 const taxLines: Column[] = [
+  { name: 'line_no__tax', label: 'Line', fixed: true, hidden: true },
   { name: 'tax_code', label: 'Tax', fixed: true },
   { name: 'tax_descr', label: 'Description', fixed: true },
+  { name: 'taxable_amt', label: 'Taxed amount', type: 'decimal', precision: 2, fixed: true },
   { name: 'tax_perc', label: 'Percent', type: 'decimal', precision: 2 },
+  { name: 'rate_type', label: 'Of', fixed: true, hidden: true },
+  { name: 'tax_env', label: 'Environment', fixed: true, hidden: true },
+  { name: 'descr', label: 'Taxed as', fixed: true },
   { name: 'tax_amt', label: 'Amount', type: 'decimal', precision: 2, fixed: true },
 ];
 
@@ -135,7 +146,7 @@ const serverHand = (rows: TransactionRow[]): SummaryHand => ({
 
 function drawSummary({ forms }: SuiteObject, { value, eachRow }: SummaryHand): string {
   const drawn = forms.map(({ title, scrFlag, columns }, index) => {
-    const shown = columns.filter(({ hidden }) => !hidden);
+    const shown = columns.filter(({ hidden, edit }) => !hidden && edit !== 'attach');
     const cells = (row?: TransactionRow) => shown.map((column) => `<td>${value(column, row)}</td>`).join('');
     const lines = (row?: TransactionRow) =>
       shown.map((column) => `<tr><th>${escapeXml(column.label)}</th><td>${value(column, row)}</td></tr>`).join('');
@@ -159,12 +170,12 @@ export const conversations: Conversation[] = [
   {
     path: 'WEBQXTRIARequestHandlerServlet',
     action: 'OBJ_DETAILS',
-    answer: ofObject((object, { session }) => describe(object, session.user)),
+    answer: ofObject(describe),
   },
   {
     path: wizard,
     action: 'OBJ_FORMS_DET_N_BUTTON_INFO',
-    answer: ofObject((object, { session }) => describe(object, session.user)),
+    answer: ofObject(describe),
   },
   {
     path: wizard,
@@ -233,6 +244,22 @@ export const conversations: Conversation[] = [
       body: `<h1>${escapeXml(readTransaction(get('responseString')).tranId)}</h1><p>is saved.</p>`,
     }),
   },
-  // Scope data of an object; this company's objects need none.
-  { path: 'webqxt/js/', answer: () => ({ type: 'text/javascript', body: '' }) },
+  {
+    // Draws what rows of an object tell beside their fields.
+    path: 'webqxt/xsl/',
+    answer: () => ({
+      type: 'text/xsl',
+      body: `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform"><xsl:output method="html"/>
+        <xsl:template match="/info"><p>Sold by <b><xsl:value-of select="unit"/></b> since <b><xsl:value-of select="since"/></b>.</p></xsl:template>
+      </xsl:stylesheet>`,
+    }),
+  },
+  {
+    // Scope data of an object; most of this company's objects need none.
+    path: 'webqxt/js/',
+    answer: ({ suite, path }) => ({
+      type: 'text/javascript',
+      body: findObject(suite.company, path.replace(/^.*\/|\.js$/g, ''))?.script ?? '',
+    }),
+  },
 ];

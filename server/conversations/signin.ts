@@ -54,7 +54,7 @@ function refuse(company: Company, user: User): string {
   return writeSignInAnswer({ justLockedAfter: String(allowedTries) });
 }
 
-/** What holds the device up; nothing for one that may go on. */
+/** Why the device may not sign in yet; nothing for one that may. */
 function checkDevice(call: Call, user: User): string | undefined {
   const { company } = call.suite;
   const known = company.devices.find(({ id, userCode }) => id === call.get('DEVICEID') && userCode === user.code);
@@ -94,9 +94,18 @@ function accept(call: Call, user: User): Reply & { body: string; sessionId: stri
     geoPosOption: '0',
     autoSync: 'Y',
     pageSize: '20',
+    accountingYear: accountingYear(),
     buildNo: '1',
+    features: user.features,
   });
   return { body, sessionId: session.id };
+}
+
+/** From April to March. */
+function accountingYear(): string {
+  const now = new Date();
+  const first = now.getFullYear() - (now.getMonth() < 3 ? 1 : 0);
+  return `01/04/${first},31/03/${first + 1}`;
 }
 
 function signIn(call: Call): Reply {
@@ -131,7 +140,7 @@ function askForApproval(call: Call): Reply {
   return 'REQUESTED';
 }
 
-/** The one-time password road: the number stands for the user, the device for the attempt. */
+/** Sign-in by a one-time password: the phone number tells the user, the device tells the attempt. */
 function sendOneTimePassword(call: Call): Reply {
   const { company } = call.suite;
   const user = company.users.find(({ mobile }) => mobile === call.get('MOBILE_NO').trim());

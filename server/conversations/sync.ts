@@ -1,5 +1,11 @@
-import { errorAnswer, readSentTransaction, syncAction, writeTaken } from '../../src/contract/index.ts';
-import { saveTransaction, type Company } from '../company/index.ts';
+import {
+  errorAnswer,
+  readSentTransaction,
+  syncAction,
+  writeTaken,
+  type SentTransaction,
+} from '../../src/contract/index.ts';
+import { saveTransaction, type Company, type User } from '../company/index.ts';
 import type { Conversation } from '../suite.ts';
 
 interface Taken {
@@ -10,29 +16,34 @@ interface Taken {
 /** What came from a device, by user and offline id. */
 const taken = new WeakMap<Company, Map<string, Taken>>();
 
+/** Takes what comes under one offline id once, on whatever way it arrives. */
+export function takeOnce(company: Company, user: User, { objName, offlineId, xml }: Omit<SentTransaction, 'userId'>) {
+  if (!taken.has(company)) taken.set(company, new Map());
+  const known = taken.get(company)!;
+  const id = `${user.code} ${offlineId}`;
+  const before = known.get(id);
+  if (before && before.xml !== xml)
+    return errorAnswer({
+      id: 'SYNCED',
+      message: 'The server has an earlier version of this transaction.',
+      description: 'Change it there, and delete it on this device.',
+    });
+  if (before) return before.answer;
+  const { tranId, errors } = saveTransaction(company, user, objName, xml);
+  if (errors.length) return errorAnswer(...errors);
+  const answer = writeTaken(offlineId, tranId);
+  known.set(id, { xml, answer });
+  return answer;
+}
+
 export const conversations: Conversation[] = [
   {
     path: 'RIADataSyncServlet',
     action: syncAction,
     answer({ suite: { company }, session: { user }, get }) {
-      const { userId, objName, offlineId, xml } = readSentTransaction(get);
-      if (userId.toUpperCase() !== user.code.toUpperCase() || !offlineId) return '<Root></Root>';
-      if (!taken.has(company)) taken.set(company, new Map());
-      const known = taken.get(company)!;
-      const id = `${user.code} ${offlineId}`;
-      const before = known.get(id);
-      if (before && before.xml !== xml)
-        return errorAnswer({
-          id: 'SYNCED',
-          message: 'The server has an earlier version of this transaction.',
-          description: 'Change it there, and delete it on this device.',
-        });
-      if (before) return before.answer;
-      const { tranId, errors } = saveTransaction(company, user, objName, xml);
-      if (errors.length) return errorAnswer(...errors);
-      const answer = writeTaken(offlineId, tranId);
-      known.set(id, { xml, answer });
-      return answer;
+      const { userId, ...sent } = readSentTransaction(get);
+      const isOwn = userId.toUpperCase() === user.code.toUpperCase() && sent.offlineId;
+      return isOwn ? takeOnce(company, user, sent) : '<Root></Root>';
     },
   },
 ];

@@ -1,13 +1,27 @@
 import * as base from '../base/index.ts';
 import { cameraFunctions, nativeShell, type Callback } from '../bridges/index.ts';
 import { createErrorFieldMessageString } from '../contract/index.ts';
-import { menuDatajson, refreshCustomMenuImages } from '../home/index.ts';
+import { menuDatajson, refreshCustomMenuImages, slidePopups } from '../home/index.ts';
+import { tellFailure } from '../net/index.ts';
+import { addCachingKeyToLocalStorage } from '../offline/index.ts';
 
 interface Destroyable {
   destroy(): void;
 }
 
-const popups = new Map<string, unknown>();
+type DeviceServices = typeof import('./device-services.ts');
+
+/** A service of the device, with its code loaded when it is first asked for. */
+const onDevice =
+  <Name extends keyof DeviceServices>(name: Name) =>
+  async (...given: Parameters<DeviceServices[Name]>): Promise<void> => {
+    try {
+      const service = (await import('./device-services.ts'))[name] as (...given: unknown[]) => void | Promise<void>;
+      await service(...given);
+    } catch (error) {
+      tellFailure(error);
+    }
+  };
 
 /** The toolbox under its own name, for page scripts and the component bundle. Its tools live where they belong. */
 export const VeltoCommonUtils = {
@@ -36,8 +50,22 @@ export const VeltoCommonUtils = {
   createErrorFieldMessageString,
   menuDatajson,
   refreshCustomMenuImages,
+  openAttachments: (...record: [objName: string, refSeries: string, refId: string, mode?: string]) =>
+    void import('../plugins/attachments/index.ts').then((plugins) => plugins.openAttachments(...record), tellFailure),
+  saveAnnotationDataJsonObjectString: (text: string) =>
+    void import('../social/annotations/index.ts').then(
+      (marks) => marks.saveAnnotationDataJsonObjectString(text),
+      tellFailure,
+    ),
+  addCachingKeyToLocalStorage,
+  scanBarcode: onDevice('scanBarcode'),
+  shareWithWatch: onDevice('shareWithWatch'),
+  getCallLog: onDevice('getCallLog'),
+  uploadCallLog: onDevice('uploadCallLog'),
+  getGeoFenceRecord: onDevice('getGeoFenceRecord'),
+  storeGpsTrackingRecords: onDevice('storeGpsTrackingRecords'),
 
-  /** Page-side viewers go before a screen is left, whatever state they are in. */
+  /** Ends a viewer of the page before its screen is left. When that fails the user leaves all the same. */
   destroyJsObject(object: Destroyable | null): void {
     try {
       object?.destroy();
@@ -45,8 +73,8 @@ export const VeltoCommonUtils = {
       base.debugLog(`destroyJsObject: ${base.messageOf(error)}`);
     }
   },
-  slidePopups: popups,
-  getSlidePopup: (key: string) => popups.get(key) ?? null,
+  slidePopups,
+  getSlidePopup: (key: string) => slidePopups.get(key) ?? null,
   getDataMap: () => (window as { dataMap?: object }).dataMap ?? null,
   setElementText(id: string, text: string): void {
     const element = document.getElementById(id);

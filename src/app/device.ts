@@ -21,15 +21,14 @@ function osVersionOf(os: 'iOS' | 'Android', version: string): OSVersion {
   return /[3-6]/.test(major) ? (`Android${major}` as OSVersion) : 'AndroidOther';
 }
 
-/** Another operating system than a phone's sets nothing. */
+/** Sets nothing for a computer. */
 export function setDeviceDetails(osName: string, deviceClass: DeviceClass, version: string): void {
   const state = VeltoGlobal.getInstance();
   const os = (['iOS', 'Android'] as const).find((name) => equalsIgnoreCase(name, osName));
   if (!os) return;
   state.deviceOS = os;
-  if (os === 'Android') state.deviceType = deviceClass === 'Mobile' ? 'Mobile' : 'Tablet';
-  else if (deviceClass === 'iPhone') state.deviceType = 'Mobile';
-  else if (deviceClass === 'iPad') state.deviceType = 'Tablet';
+  const isPhone = deviceClass === 'iPhone' || deviceClass === 'Mobile';
+  if (os === 'Android' || deviceClass.startsWith('iP')) state.setDeviceType(isPhone ? 'Mobile' : 'Tablet');
   state.osVersion = osVersionOf(os, version);
 }
 

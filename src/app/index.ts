@@ -1,10 +1,10 @@
-import { exportToWindow, messageOf, writeLog } from '../base/index.ts';
+import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
 import { installPluginFaces, cameraFunctions, nativeShell } from '../bridges/index.ts';
 import { checkAppVersion } from './app-version.ts';
-import { pageScriptCallbacks, VeltoCommonUtils } from './common-utils.ts';
 import { registerContributions } from './contributions.ts';
 import { followBattery } from './device.ts';
 import { MV } from './mv.ts';
+import { retryMissingSheets } from './missing-sheets.ts';
 import { VeltoRIA } from './native-start/index.ts';
 import { pageFunctions } from './page-functions.ts';
 
@@ -16,10 +16,22 @@ async function compareVersions(): Promise<void> {
   }
 }
 
+/** What page scripts call in the screens of a signed-in user; the sign-in form does without it. */
+async function offerToolbox(): Promise<void> {
+  try {
+    const { pageScriptCallbacks, VeltoCommonUtils } = await import('./common-utils.ts');
+    exportToWindow({ ...pageScriptCallbacks, VeltoCommonUtils });
+  } catch (error) {
+    writeLog(`Page scripts lack their toolbox: ${messageOf(error)}`);
+  }
+}
+
 /** Offers what pages and the shell look for on the window, then starts the app. */
 export function startApp(startArgument = ''): Promise<void> {
+  retryMissingSheets();
   installPluginFaces();
-  exportToWindow({ hostURL: '', ...pageFunctions, ...cameraFunctions, ...pageScriptCallbacks, VeltoCommonUtils });
+  exportToWindow({ hostURL: '', ...pageFunctions, ...cameraFunctions });
+  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && void offerToolbox());
   pageFunctions.injectCSSFile();
   registerContributions();
   void compareVersions();

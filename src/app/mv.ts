@@ -19,9 +19,8 @@ const textOf = (id: string): string => document.getElementById(id)?.textContent?
 /** What the page tells in its hidden elements; they go when the app takes the page over. */
 function readPageSettings(): void {
   VeltoConstants.userConnections = textOf('user_connections').toLowerCase();
-  // A native shell may have told another one already.
-  VeltoConstants.conApplNm ||= textOf('APPL_NAME');
   VeltoConstants.bmrObjName = document.getElementById('BMR_OBJ_NAME') ? textOf('BMR_OBJ_NAME') : 'NO_VALUE';
+  VeltoConstants.codeLoginHost = textOf('otp-host-url');
   VeltoGlobal.getInstance().loginMode = textOf('LoginMode') as LoginMode;
 }
 
@@ -69,7 +68,7 @@ export class MV {
     debugLog('IN initialize method ');
     const failed = (error: unknown) => writeLog(`Exception : MV : initialize():${messageOf(error)}`);
     const deviceClass = deviceClassOf(navigator);
-    // A device that tells nothing of itself gets a look all the same.
+    // Without an answer of the device the app still needs its style sheets.
     await readDevice(deviceClass).catch(failed);
     const themeColor = await chooseTheme(deviceClass).catch(failed);
     if (themeColor) await VeltoStorage.setItem('themeColor', themeColor).catch(failed);

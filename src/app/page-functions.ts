@@ -1,5 +1,5 @@
-import { filterRows, messageOf, writeLog } from '../base/index.ts';
-import { nativeShell, openInAppBrowser, type InAppWindow } from '../bridges/index.ts';
+import { closeFront, filterRows, messageOf, nullToEmpty, plainAlert, writeLog } from '../base/index.ts';
+import { inAppBrow, nativeShell } from '../bridges/index.ts';
 import { checkConnection, getHostUrl } from '../net/index.ts';
 
 type Told = ((value: unknown) => void) | undefined;
@@ -105,31 +105,6 @@ function scrollToViewInput(input: HTMLElement): void {
 
 const logFailure = (error: unknown) => writeLog(messageOf(error));
 
-const hideStatusBar = (hidden: number) =>
-  nativeShell.exec('showhideStatusBarplugin', 'setStatusbarHidden', [hidden]).catch(logFailure);
-
-let iabRef: InAppWindow | null = null;
-
-/** A presentation ends by going to the page ClosePresentation.html. */
-function inAppBrow(url: string, toolbar?: string): void {
-  const bare = toolbar === 'false';
-  if (bare) void hideStatusBar(1);
-  const opened = openInAppBrowser(url.includes(' ') ? encodeURI(url) : url, `location=no${bare ? ',toolbar=no' : ''}`);
-  iabRef = opened;
-  const started = (event: { url?: string }) => {
-    if (!event.url?.includes('ClosePresentation.html')) return;
-    iabRef?.close();
-    void hideStatusBar(0);
-  };
-  const ended = () => {
-    opened?.removeEventListener?.('loadstart', started);
-    opened?.removeEventListener?.('exit', ended);
-    if (iabRef === opened) iabRef = null;
-  };
-  opened?.addEventListener?.('loadstart', started);
-  opened?.addEventListener?.('exit', ended);
-}
-
 function loadOTP(code: string): void {
   const box = document.getElementById('otpTxtBox') as HTMLInputElement | null;
   if (box) {
@@ -185,6 +160,15 @@ function exitApp(): void {
   page.checkIfAuthenticated?.();
 }
 
+/** Messages of the native shell. Both texts may hold several things: what went wrong is shown, not where. */
+function nativeAlert(title: unknown, message: unknown): void {
+  const [where, told] = [nullToEmpty(title), nullToEmpty(message)];
+  const [, , fault] = where.replace(/:+$/, '').split(':');
+  if (fault?.trim()) plainAlert(`${fault.trim()}\n${told}`);
+  else if (fault !== undefined) plainAlert(told.replaceAll('Description : ', ''));
+  else plainAlert((!where && /^[^:]*Description[^:]*:\s*(.+)/s.exec(told)?.[1]) || told);
+}
+
 /** Functions of the start page, under the names by which the shell and pages shown in the app call them. */
 export const pageFunctions = {
   customLog: (text: unknown) => console.log(text),
@@ -198,7 +182,7 @@ export const pageFunctions = {
   resizeIframe,
   setViewportHeight,
   setViewportHeightForAndroid,
-  backpressevent: () => document.addEventListener('backbutton', exitApp),
+  backpressevent: () => document.addEventListener('backbutton', () => closeFront() || exitApp()),
   exitApp,
   checkApkVersion: (callback: Told) =>
     void nativeShell.appVersion().then((version) => tell(callback, version), logFailure),
@@ -218,4 +202,5 @@ export const pageFunctions = {
   getUserDetails: logAnswer('UserDetails', 'number', ['data']),
   getCurrnttLatLong: logAnswer('GpsTracking', 'getCurrentLatLong', []),
   formatDate,
+  nativeAlert,
 };

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { replacePlainAlert, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { rawStore } from '../storage/index.ts';
 import { checkAppVersion } from './app-version.ts';
 import { deviceClassOf, setDeviceDetails } from './device.ts';
+import { retryMissingSheets } from './missing-sheets.ts';
 import { pageFunctions } from './page-functions.ts';
 
 const phone = 'Mozilla/5.0 (Linux; Android 14) Mobile Safari';
@@ -79,6 +80,17 @@ test('an Android page keeps its height under the keyboard, and takes the new one
   meta.remove();
 });
 
+test('a style sheet that did not come with its screen is asked for again', () => {
+  vi.useFakeTimers();
+  retryMissingSheets();
+  const sheet = Object.assign(document.createElement('link'), { rel: 'stylesheet', crossOrigin: '', href: 'data:,' });
+  document.head.append(sheet);
+  sheet.dispatchEvent(new Event('error'));
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  expect([sheet.isConnected, document.head.querySelectorAll('link[href="data:,"]').length]).toEqual([false, 1]);
+});
+
 test('a date is read day first', () => {
   expect(pageFunctions.formatDate('05-11-2021')).toBe(new Date(2021, 10, 5).getTime());
   expect(pageFunctions.formatDate('31/12/2020')).toBe(new Date(2020, 11, 31).getTime());
@@ -95,4 +107,17 @@ test.each([
   await checkAppVersion(installed);
   expect(remove.mock.calls.length > 0).toBe(cleared);
   expect(rawStore.get('apkVersion')).toBe(installed.replace('v', '').replaceAll('.', '-'));
+});
+
+test.each([
+  ['Error:Save:Record locked', 'Try later', 'Record locked\nTry later'],
+  ['Error:Save: ', 'Description : disk full', 'disk full'],
+  ['Error:Save:', 'Description : disk full', 'Description : disk full'],
+  ['', 'Description: the lorry left at 10:30', 'the lorry left at 10:30'],
+  [null, undefined, ''],
+])('the shell tells "%s" and "%s"', (title, message, shown) => {
+  const told: string[] = [];
+  replacePlainAlert((text) => told.push(text));
+  pageFunctions.nativeAlert(title, message);
+  expect(told).toEqual([shown]);
 });

@@ -3,7 +3,6 @@ import {
   DynamicHashMap,
   cdata,
   checkNull,
-  evaluateFilter,
   filterRows,
   formatDate,
   getTimeSince,
@@ -27,18 +26,16 @@ test('a value with "]]>" and a tag in it comes back whole', () => {
   expect(parseXml(`<a>${cdata('\u0001x')}</a>`).documentElement.textContent).toBe('x');
 });
 
+const passes = (expression: string) => filterRows('{"DETAILS":[{"SITE":"S1","QTY":"12"}]}', expression) !== '[]';
+
 test.each([
   ["value.SITE == 'S1' && value.QTY > 5", true],
   ["!(value.SITE == 'S1') || value.QTY <= 5", false],
   ['value.constructor', false],
-])('filter %s', (expression, expected) => expect(evaluateFilter(expression, { SITE: 'S1', QTY: '12' })).toBe(expected));
+])('filter %s', (expression, expected) => expect(passes(expression)).toBe(expected));
 
 test.each(['fetch("/x")', 'value.SITE = 1', 'new Date()'])('a filter never runs %s', (expression) => {
-  expect(() => evaluateFilter(expression, { SITE: 'S1' })).toThrow();
-});
-
-test('rows that match nothing give an empty list', () => {
-  expect(filterRows('{"DETAILS":[{"A":"1"}]}', "value.A == '2'")).toBe('[]');
+  expect(() => passes(expression)).toThrow();
 });
 
 test('age of a row', () => {

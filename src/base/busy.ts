@@ -1,7 +1,8 @@
 import { Events } from './events.ts';
 
 /**
- * Counts who is busy; a widget further up shows it. Every push needs its pop, on every ending.
+ * Counts what the user waits for. The busy indicator shows as long as it is above zero, so every `push` needs its
+ * `pop`, also after a failure.
  */
 class BusyStack {
   readonly events = new Events<{ change: BusyStack }>();

@@ -5,7 +5,7 @@ import { DynamicHashMap } from './maps.ts';
 
 let lastNumber = 0;
 
-/** A whole number that no earlier call gave, also not before a restart: editor ids of kept work are made from it. */
+/** A number that no earlier call gave, not even before a restart: waiting transactions are told apart by it. */
 export function getRandomNumber(): number {
   const fresh = Date.now() * 1000 + Math.floor(Math.random() * 1000);
   return (lastNumber = Math.max(fresh, lastNumber + 1));

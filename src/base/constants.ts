@@ -1,5 +1,6 @@
 /**
- * Values of the running session. They live as long as the page; what must survive it is kept in storage by its owner.
+ * Values that every folder may read, as long as the page lives. One folder writes each, and stores it where it must
+ * outlive the page.
  */
 export const VeltoConstants = {
   /** "1" turns on every debug line. */
@@ -17,6 +18,8 @@ export const VeltoConstants = {
   userType: '',
   userLevel: '',
   userLanguage: '',
+  /** Parts of the app that the user's menu leaves out, joined by "~". */
+  featuresStr: '',
   /** Chooses the variant of a form's layout. */
   profileId: '',
   /** Digest of the signed-in user's password, for the password change; never written anywhere. */
@@ -35,15 +38,11 @@ export const VeltoConstants = {
   hostUrl: null as string | null,
   /** Address that the sign-in under way goes to. */
   loginHostUrl: '',
+  /** Host of a page whose users sign in by a code to their phone. */
+  codeLoginHost: '',
   /** Names this device on every request; a native shell may hand it over. */
   deviceUuid: '',
 
-  currentObjName: '',
-  currentObjType: '',
-  /** "V": what is open is only viewed. */
-  transactionMode: '',
-  /** Menu entry that was last opened from the explorer. */
-  explorerEntryId: '',
   /** Object that a notification asks to open after sign-in. */
   pendingObjName: '',
   /** Comma-terminated names of the objects that open in the observation editor. */
@@ -53,6 +52,8 @@ export const VeltoConstants = {
   applDateFormat: 'dd/MM/yyyy',
   applDateTimeFormat: 'dd/MM/yyyy HH:mm:ss',
   pageSize: 20,
+  /** First and last day of the accounting year, as the server writes days, with a comma between. */
+  accountingYear: '',
 
   themeName: 'blue',
   themeColor: '',

@@ -23,6 +23,10 @@ function member(object: unknown, name: unknown): unknown {
     : undefined;
 }
 
+/** `SITES.indexOf('S1')` alone means "contains". Its result 0, for a match at the beginning, counts as true. */
+const holds = (node: jsep.Expression, scope: Scope): boolean =>
+  node.type === 'CallExpression' ? (walk(node, scope) as number) >= 0 : Boolean(walk(node, scope));
+
 function walk(node: jsep.Expression, scope: Scope): unknown {
   switch (node.type) {
     case 'Literal':
@@ -35,20 +39,20 @@ function walk(node: jsep.Expression, scope: Scope): unknown {
     }
     case 'UnaryExpression': {
       const { operator, argument } = node as jsep.UnaryExpression;
-      if (operator === '!') return !walk(argument, scope);
+      if (operator === '!') return !holds(argument, scope);
       if (operator === '-') return -Number(walk(argument, scope));
       break;
     }
     case 'BinaryExpression': {
       const { operator, left, right } = node as jsep.BinaryExpression;
-      if (operator === '&&') return walk(left, scope) && walk(right, scope);
-      if (operator === '||') return walk(left, scope) || walk(right, scope);
+      if (operator === '&&') return holds(left, scope) && holds(right, scope);
+      if (operator === '||') return holds(left, scope) || holds(right, scope);
       const apply = binary[operator];
       if (apply) return apply(walk(left, scope) as never, walk(right, scope) as never);
       break;
     }
     case 'CallExpression': {
-      // The one call that lookups' filters make: `SITES.indexOf('S1') > -1`.
+      // The one call that lookups' filters make: `SITES.indexOf('S1')`, or the same with `> -1` behind it.
       const { callee, arguments: given } = node as jsep.CallExpression;
       const { object, property, computed } = callee as jsep.MemberExpression;
       if (computed || (property as jsep.Identifier | undefined)?.name !== 'indexOf' || !given[0]) break;
@@ -59,14 +63,9 @@ function walk(node: jsep.Expression, scope: Scope): unknown {
 }
 
 /** Parses once, so that a list of rows is walked without parsing again. */
-export function compileExpression(expression: string): (scope: Scope) => unknown {
+export function compileExpression(expression: string): (scope: Scope) => boolean {
   const parsed = jsep(expression);
-  return (scope) => walk(parsed, scope);
-}
-
-/** Whether a row passes a filter, in which it is called `value`: `value.QTY > 5 && value.SITE == 'S1'`. */
-export function evaluateFilter(expression: string, row: object): boolean {
-  return Boolean(compileExpression(expression)({ value: row }));
+  return (scope) => holds(parsed, scope);
 }
 
 /** The "DETAILS" rows of a JSON text that pass the filter, as a JSON list. */

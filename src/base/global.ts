@@ -1,6 +1,6 @@
 import { busyStack } from './busy.ts';
 import { Events } from './events.ts';
-import { DynamicHashMap } from './maps.ts';
+import { endSessionValues } from './per-session.ts';
 import { screenRegistry, type AppScreen } from './screens.ts';
 import { equalsIgnoreCase } from './texts.ts';
 
@@ -13,13 +13,13 @@ export type LoginMode = 'MV' | 'TarvexVelto' | '';
 
 interface StateNews {
   signedIn: boolean;
-  /** A user who has signed in can begin to work. */
+  /** The user has signed in, and his first screen shows. */
   started: VeltoGlobal;
   syncRunning: boolean;
   menuCollapsed: boolean;
 }
 
-/** State that every screen shares. What needs a request or the device lives further up, beside its service. */
+/** State that every screen shares. One folder writes a field, all others read it; lint checks that. */
 export class VeltoGlobal {
   private static instance: VeltoGlobal | undefined;
   static getInstance(): VeltoGlobal {
@@ -48,18 +48,14 @@ export class VeltoGlobal {
   /** The user works offline by choice. */
   offline = false;
   networkProbed = false;
-  backgroundSync = false;
-  /** Requests of offline-enabled editors take the network road. */
+  /** Offline-enabled editors work with the server too. */
   keepOnline = false;
   deviceLocked = false;
-  compactStart = false;
 
   /** A path of more than four characters counts as set. */
   redirectPath = '';
   /** The user came by tapping a notification. */
   openedFromNotification = false;
-  /** XML that a page or the shell hands over for the next wizard; the wizard takes it away. */
-  wizardParameters = '';
   returnScreenName = '';
   currentPath = '';
   currentScreen: AppScreen | null = null;
@@ -68,17 +64,13 @@ export class VeltoGlobal {
 
   /** "/" + connection key + "./": begins the storage keys of the current connection. */
   connectionKeyPath = '';
-  clientLogoPath = '';
 
   sideMenuWidth = 0;
-  findText = '';
 
   private hosted = false;
   private signedIn = false;
   private syncing = false;
   private collapsed = false;
-  /** Editor id that an object's requests carry, by object name. */
-  readonly editorIds = new DynamicHashMap<string>();
 
   isHostedMode(): boolean {
     (window as { hostedModeValue?: string }).hostedModeValue = String(this.hosted);
@@ -95,13 +87,21 @@ export class VeltoGlobal {
   isSignedIn(): boolean {
     return this.signedIn;
   }
-  /** Every change begins afresh: no screen of an earlier session is entered again. */
+  /**
+   * Sign-in, sign-out, and going over to another application or site. All screens and values of the session before end.
+   */
   setSignedIn(signedIn: boolean): void {
     this.signedIn = signedIn;
     screenRegistry.clear();
+    endSessionValues();
     this.sideMenuWidth = 0;
     this.events.emit('signedIn', signedIn);
     window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
+  }
+
+  /** The start asks the device; the user may choose another one when he signs in. */
+  setDeviceType(type: DeviceType): void {
+    this.deviceType = type;
   }
 
   isSyncRunning(): boolean {
@@ -116,7 +116,7 @@ export class VeltoGlobal {
     return this.collapsed;
   }
   setMenuCollapsed(collapsed: boolean): void {
-    // Each living screen tells it when the device has turned.
+    // Every open screen reports it when the device has turned.
     if (collapsed === this.collapsed) return;
     this.collapsed = collapsed;
     this.events.emit('menuCollapsed', collapsed);

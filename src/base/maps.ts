@@ -1,4 +1,4 @@
-/** The string-keyed map of every parameter list and request envelope. Its text form is also a stored value. */
+/** A map with text keys, for request parameters. Its text form, `{KEY=value, …}`, is how connections are stored. */
 export class DynamicHashMap<V = string | null> extends Map<string, V> {
   static of<V = string | null>(entries: Record<string, V>): DynamicHashMap<V> {
     return new DynamicHashMap<V>(Object.entries(entries));

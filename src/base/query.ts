@@ -10,7 +10,7 @@ export function buildQueryString(params: Iterable<[string, string | null]>): str
     .join('&');
 }
 
-/** Value of the parameter `dummyInt`, which keeps caches on the way from answering. */
+/** For the parameter `dummyInt`: as each request has another value, no cache on the way answers it. */
 export function dummyInt(): string {
   return String(Date.now());
 }
@@ -20,7 +20,10 @@ export interface ValueTable {
   getValue(fieldName: string): string | null;
 }
 
-/** How request parameters are filled from fields: looked up, from a map of values, or the field's name itself. */
+/**
+ * Where the values of request parameters come from: a field of `lookupFieldList` from the current row or the map, any
+ * other from the map. What the map does not know is sent as it stands in `fieldList`.
+ */
 export interface FieldParameters {
   fieldList: string[];
   paramList: string[];

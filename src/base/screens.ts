@@ -1,13 +1,27 @@
+/** The object of the suite that a screen is about. */
+export interface ShownObject {
+  objName: string;
+  objType: string;
+  /** For an open transaction: the id that its requests carry, and "A" adds, "E" edits, "V" views. */
+  editorId?: string;
+  mode?: string;
+}
+
 /** A full screen of the app. `enter` shows it (again), `close` takes it away for good. */
 export interface AppScreen {
   screenKey: string;
+  readonly object?: ShownObject | null;
   enter(): void;
   close(): void;
 }
 
-type ScreenFactory = (...args: never[]) => AppScreen | Promise<AppScreen>;
+/** Arguments of each screen, by its name. A feature adds its own in the `screens.ts` beside its `contribution.ts`. */
+export interface Screens {}
 
-const definitions = new Map<string, () => Promise<ScreenFactory>>();
+export type ScreenName = keyof Screens;
+type ScreenFactory<Name extends ScreenName> = (...args: Screens[Name]) => AppScreen | Promise<AppScreen>;
+
+const definitions = new Map<ScreenName, () => Promise<ScreenFactory<never>>>();
 const alive = new Map<string, AppScreen>();
 
 /** Screens that can be entered again, by screen key. */
@@ -21,28 +35,28 @@ export const screenRegistry = {
 };
 
 /** Names a screen; its code loads when it is first opened. */
-export function defineScreen(name: string, load: () => Promise<ScreenFactory>): void {
+export function defineScreen<Name extends ScreenName>(name: Name, load: () => Promise<ScreenFactory<Name>>): void {
   definitions.set(name, load);
 }
 
 /** Loads a screen's code ahead of time; opening it tells what went wrong. */
-export function preloadScreen(name: string): void {
+export function preloadScreen(name: ScreenName): void {
   const load = definitions.get(name);
   load?.().catch(() => {});
 }
 
-export function isScreenDefined(name: string): boolean {
+export function isScreenDefined(name: ScreenName): boolean {
   return definitions.has(name);
 }
 
 /**
- * Opens a screen by name. The factory gives a new screen, or one that is still alive; either way it is entered.
+ * Opens a screen by name. What its feature gives, a new screen or one that is still open, is entered.
  */
-export async function openScreen(name: string, ...args: unknown[]): Promise<AppScreen> {
-  const load = definitions.get(name);
+export async function openScreen<Name extends ScreenName>(name: Name, ...args: Screens[Name]): Promise<AppScreen> {
+  const load = definitions.get(name) as (() => Promise<ScreenFactory<Name>>) | undefined;
   if (!load) throw new Error(`No screen is defined under the name ${name}`);
   const create = await load();
-  const screen = await create(...(args as never[]));
+  const screen = await create(...args);
   if (screen.screenKey) screenRegistry.put(screen.screenKey, screen);
   screen.enter();
   return screen;

@@ -1,17 +1,25 @@
+import { isSomethingInFront } from './front.ts';
+
 type Slot = 'editor' | 'footer' | 'home' | 'screen';
 type KeyHandler = (event: KeyboardEvent) => void;
 
 const handlers = new Map<Slot, KeyHandler>();
 
-/** Keyboard shortcuts of the screen at hand: one handler a slot, a new one takes the old one's place. */
+/**
+ * Keyboard shortcuts of the screen at hand: one handler a slot, a new one takes the old one's place.
+ * They rest while something stands in front of the page.
+ */
 export function setShortcutHandler(slot: Slot, handler: KeyHandler): void {
   removeShortcutHandler(slot);
-  handlers.set(slot, handler);
-  document.addEventListener('keydown', handler);
+  const listener = (event: KeyboardEvent) => {
+    if (!isSomethingInFront()) handler(event);
+  };
+  handlers.set(slot, listener);
+  document.addEventListener('keydown', listener);
 }
 
 export function removeShortcutHandler(slot: Slot): void {
-  const handler = handlers.get(slot);
-  if (handler) document.removeEventListener('keydown', handler);
+  const listener = handlers.get(slot);
+  if (listener) document.removeEventListener('keydown', listener);
   handlers.delete(slot);
 }

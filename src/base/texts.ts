@@ -36,6 +36,14 @@ export function cdata(text: string): string {
   return `<![CDATA[${text.replace(unwritable, '').replaceAll(']]>', ']]]]><![CDATA[>')}]]>`;
 }
 
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
+const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** Whether code could not be fetched, as browsers and the app's own loader report it. */
+export const isCodeMissing = (error: unknown): boolean =>
+  /dynamically imported module|importing a module script|unable to preload/i.test(reasonOf(error));
+
+/** Words for the user, or for the log. */
+export const messageOf = (error: unknown): string =>
+  isCodeMissing(error)
+    ? 'This part of the app could not be loaded. Please check your network and try again, or load the page anew.'
+    : reasonOf(error);

@@ -6,10 +6,12 @@ import { cdata, checkNull, escapeXml, messageOf, nullToEmpty } from './texts.ts'
 /** A network that wants to be signed in to answers everything with a page of its own. */
 export const isWebPage = (text: string): boolean => /^\s*(<\?xml[^>]*>\s*)?<(!doctype\s+html|html)\b/i.test(text);
 
+/** For a user who got such a page in the place of an answer. */
+export const foreignPage = 'A web page came in the place of the answer. The network may want you to sign in to it.';
+
 /** Throws on one, with words for the user. */
 export function refuseWebPage(text: string): void {
-  if (isWebPage(text))
-    throw new Error('A web page came in the place of the answer. The network may want you to sign in to it.');
+  if (isWebPage(text)) throw new Error(foreignPage);
 }
 
 export function parseXml(text: string): Document {
@@ -18,7 +20,7 @@ export function parseXml(text: string): Document {
   const problem = document.getElementsByTagName('parsererror')[0];
   // The browser's own words around the reason are meant for those who look at a page.
   const reason = (problem?.querySelector('div') ?? problem)?.textContent?.trim().slice(0, 200);
-  if (problem) throw new Error(`The answer is no XML that can be read: ${reason}`);
+  if (problem) throw new Error('The answer cannot be read. Please try again.', { cause: reason });
   return document;
 }
 

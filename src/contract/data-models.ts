@@ -18,7 +18,12 @@ export interface DataModelPaths {
 }
 export const writeDataModelPaths = ({ browser, phone }: DataModelPaths): string => `${browser}~#${phone}`;
 export function readDataModelPaths(text: string): DataModelPaths {
-  const [browser = [], phone = []] = text.split('~#').map((part) => part.split(',').map((path) => path.trim()).filter(Boolean)); // prettier-ignore
+  const [browser = [], phone = []] = text.split('~#').map((part) =>
+    part
+      .split(',')
+      .map((path) => path.trim())
+      .filter(Boolean),
+  );
   // An answer without the second part tells of no files at all.
   return phone.length ? { browser, phone } : { browser: [], phone: [] };
 }

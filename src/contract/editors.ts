@@ -1,9 +1,10 @@
 import { readTransaction, type TransactionAnswer } from './rows.ts';
 
 /**
- * The talk of an open editor: POSTs to `RIAWizardHandlerServlet`, parameters in the body, each with `OBJ_NAME`,
+ * What an open editor asks: POSTs to `RIAWizardHandlerServlet`, parameters in the body, each with `OBJ_NAME`,
  * `FORM_NO`, `EDITOR_ID` and `ACTION`. The server keeps one transaction for each editor id, from the first call to the
- * finish. Every answer but those told otherwise is a transaction (`rows.ts`) and holds each form it tells of whole.
+ * finish. Unless the table says otherwise an answer is a transaction (`rows.ts`), with all rows of each form that is in
+ * it.
  *
  * | ACTION | beside the common parameters | answers |
  * | --- | --- | --- |
@@ -19,9 +20,15 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | finish | the fields of the current form | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. What the server refuses it answers with `Errors`
- * that name the column; the editor stays open and can be finished again. In mode "V" nothing is taken in. An item change
- * may lock and rename sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName` ("3:Samples,4:Feedback")
- * of the parent row.
+ * that name the column; the editor stays open and can be finished again. In mode "V" nothing is taken in. An item
+ * change may lock and rename sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName`
+ * ("3:Samples,4:Feedback") of the parent row.
+ *
+ * In a form with `selectionMode` "S" rows are chosen in their list. Unless a lookup of its key column offers them, the
+ * form comes with all that may be chosen: `selected="N"` marks a row that is only offered, "Y" a chosen one, and both
+ * keep their number. There ITEM_CHANGE, VALIDATE and DESELECT bring the rows that they are about, several at once, and
+ * the answer may hold just those of the form. What is offered never goes back among the fields of a form. Errors name
+ * the row by `dom_id`.
  *
  * Settled: a client repeats what it has no answer to. New rows that are missing among the fields of their form are
  * dropped: nobody has seen them. The same finish again is answered as the first; nothing is added twice. A new
@@ -35,9 +42,12 @@ export interface FinishAnswer extends TransactionAnswer {
   dataXml: string;
 }
 
-/** Some servers put the data among others: the fourth "~" part of the third "~#~" part. */
+/**
+ * Some servers put the data among others: the fourth "~" part of the third "~#~" part. An answer that is XML has no
+ * parts: there the separators are what somebody has written.
+ */
 export function readFinishAnswer(text: string): FinishAnswer {
-  const parts = text.split('~#~');
+  const parts = text.trimStart().startsWith('<') ? [] : text.split('~#~');
   // The data may hold a "~" itself: one part stands behind it.
   const dataXml = parts.length > 2 ? parts[2]!.split('~').slice(3, -1).join('~') : text;
   return { ...readTransaction(dataXml), dataXml };

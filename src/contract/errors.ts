@@ -1,10 +1,10 @@
 import { escapeHtml, parseXml, xmlElement } from '../base/index.ts';
 
-/** Texts that end a session, wherever they stand in an answer. */
+/** One of these in the place of the answer, or in its error, tells that the server has ended the session. */
 export const sessionCodes = ['SESSIONOUT', 'SESSIONEXP', 'SESSIONKIL', 'SESSIONCHG'] as const;
 export type SessionCode = (typeof sessionCodes)[number];
 
-/** An answer that holds this text reports a failure. An empty `<Errors></Errors>` does not hold it. */
+/** Begins every error that an answer reports. An empty `<Errors></Errors>` holds none. */
 export const errorMarker = '<error id=';
 
 /** Type "X" is shown to the user. */
@@ -15,14 +15,16 @@ export interface ServerError {
   description: string;
   /** Column that the error is about. */
   column?: string;
+  /** Number of the row, where several were sent. */
+  domId?: number;
 }
 
 /** `<Errors>` with its errors, to stand anywhere in an answer. */
 export function writeErrors(errors: Partial<ServerError>[]): string {
-  const written = errors.map(({ id = 'ERR', type = 'X', message = '', description = '', column }) =>
+  const written = errors.map(({ id = 'ERR', type = 'X', message = '', description = '', column, domId }) =>
     xmlElement(
       'error',
-      { id, type, column_name: column },
+      { id, type, column_name: column, dom_id: domId },
       { xml: xmlElement('message', {}, message) + xmlElement('description', {}, description) },
     ),
   );
@@ -43,8 +45,32 @@ export function readErrors(text: string): ServerError[] {
       message: message.textContent ?? '',
       description: description.textContent ?? '',
       column: error.getAttribute('column_name') ?? undefined,
+      domId: Number(error.getAttribute('dom_id')) || undefined,
     };
   });
+}
+
+const withoutTexts = (xml: string) => xml.replace(/<!\[CDATA\[[^]*?\]\]>/g, '');
+
+/**
+ * Whether an answer reports errors. A record may hold the same text: in XML it stands in a CDATA section, or in JSON.
+ */
+export const reportsErrors = (text: string): boolean =>
+  text.includes(errorMarker) && !/^\s*[{[]/.test(text) && withoutTexts(text).includes(errorMarker);
+
+const code = `(?:${sessionCodes.join('|')})\\b`;
+const codeAlone = new RegExp(`^\\s*(<\\?xml[^>]*>\\s*)?(<\\w[^>]*>\\s*)?(<!\\[CDATA\\[)?["'\\s]*${code}`);
+const codeInError = new RegExp(`<error\\b[^>]*${code}`);
+
+/** Whether the server has ended the session. A customer may be called like one of the codes, which ends nothing. */
+export function tellsSessionEnd(text: string): boolean {
+  if (!sessionCodes.some((known) => text.includes(known))) return false;
+  if (codeAlone.test(text) || codeInError.test(withoutTexts(text))) return true;
+  try {
+    return readErrors(text).some(({ message, description }) => codeAlone.test(message) || codeAlone.test(description));
+  } catch {
+    return false;
+  }
 }
 
 /** Markup that tells an error beside its field, for page scripts. */
@@ -52,5 +78,7 @@ export function createErrorFieldMessageString(error: Pick<ServerError, 'message'
   if (!error) return '';
   const [message, description] = [error.message, error.description].map(escapeHtml);
   const texts = { errorMsgid: message, errorDescid: description, errorTraceid: message };
-  return `<html>${Object.entries(texts).map(([id, text]) => `<span id='${id}'>${text}</span>`).join('<br>')}</html>`; // prettier-ignore
+  return `<html>${Object.entries(texts)
+    .map(([id, text]) => `<span id='${id}'>${text}</span>`)
+    .join('<br>')}</html>`;
 }

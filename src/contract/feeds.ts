@@ -1,3 +1,4 @@
+import { parseXml, xmlElement } from '../base/index.ts';
 import { readTransaction, writeTransaction, type TransactionRow } from './rows.ts';
 
 /**
@@ -9,6 +10,7 @@ import { readTransaction, writeTransaction, type TransactionRow } from './rows.t
  * - Without row numbers every match comes in one answer, which is what a search asks for. A page shorter than was
  *   asked for is the last; behind the last one comes an empty page.
  * - `SEARCH_PARAM` matches any column of the row, in any letter case; several words must all be found.
+ * - `ADV_QRY` holds filters, as `filters.ts` tells.
  * - `SORT_COL` and `SORT_ORDER` ("ASC", "DESC") sort before the page is cut out, for a feed that is not loaded whole.
  */
 export const writeFeedRows = (rows: TransactionRow[]): string => writeTransaction({ rows });
@@ -21,3 +23,33 @@ export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
  * `ACTION=SEARCH_HISTORY` with `OBJ_NAME`, `SEARCH_STRING` and `SEARCH_CONTEXT` keeps what was searched for; the answer
  * is the text "Success".
  */
+
+/** A search argument of an object, with what the user has told for it. */
+export interface FeedArgument {
+  name: string;
+  type: string;
+  value: string;
+}
+
+/**
+ * `ARG_NAMES` and `ARG_TYPES` are lists with commas. `ARG_VALUES` has a ":" between the values, each of which is in the
+ * percent form, as a time holds colons.
+ */
+export const writeFeedArguments = (given: readonly FeedArgument[]): Record<string, string> => ({
+  ARG_NAMES: given.map(({ name }) => name).join(),
+  ARG_TYPES: given.map(({ type }) => type).join(),
+  ARG_VALUES: given.map(({ value }) => encodeURIComponent(value)).join(':'),
+});
+
+export function readFeedArguments(get: (name: string) => string): FeedArgument[] {
+  const types = get('ARG_TYPES').split(',');
+  const values = get('ARG_VALUES').split(':').map(decodeURIComponent);
+  const names = get('ARG_NAMES').split(',').filter(Boolean);
+  return names.map((name, at) => ({ name, type: types[at] ?? '', value: values[at] ?? '' }));
+}
+
+/** `ACTION=SEARCH_TOP` with `OBJ_NAME` and `SEARCH_CONTEXT`: what the user has searched for most. */
+export const writeTopSearches = (searches: readonly string[]): string =>
+  `<Root>${searches.map((search) => xmlElement('SEARCH_STRING', {}, search)).join('')}</Root>`;
+export const readTopSearches = (text: string): string[] =>
+  [...parseXml(text).getElementsByTagName('SEARCH_STRING')].map(({ textContent }) => textContent?.trim() ?? '').filter(Boolean); // prettier-ignore

@@ -1,5 +1,6 @@
 import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
 import { attributeRecord } from './records.ts';
+import type { ApplicationEntry } from './signin.ts';
 
 /**
  * The explorer's menu: `RIAWizardHandlerServlet?ACTION=EXPLORER&APPL_NAME=SFA&IS_MOBILE=true`. Settled: one flat list
@@ -16,7 +17,7 @@ const blankEntry = {
   /** Letter that chooses the screen, in any letter case. */
   objType: '',
   title: '',
-  /** Written by the dispatcher. */
+  /** Set when the entry opens, by the list of the user's objects for offline work. */
   isOfflineEnabled: 'false',
   /** Mode that a wizard opens in. */
   editMode: 'A',
@@ -30,7 +31,7 @@ const blankEntry = {
   openKind: '',
   /** "Y": access was granted for a while. */
   adhocFlag: '',
-  /** "true": chosen, the entry only shows its message. */
+  /** "true": the entry does not open, it only shows its message. */
   freezOption: '',
   freezMessage: '',
   lineNo: '',
@@ -71,6 +72,39 @@ export function readMenu(text: string): MenuTree {
     else tree.children.set(parent, [entry]);
   }
   return tree;
+}
+
+/**
+ * `MVeltoFavouriteServlet?ACTION=FAVOURITE&APPL_NAME=SFA&LOGIN_MODE=MV`: the user's own short list, one for each
+ * application. Settled: it is written as the menu is, with the title of its folder as an entry's `menuType`.
+ * `ACTION=UPDATE` with `OBJ_NAME` and `UPDATE_FLAG=true` puts an object on it, and answers with the new list.
+ */
+export const readFavourites = (text: string): MenuEntry[] => MenuEntry.readAll(parseXml(text));
+
+/**
+ * `WEBQXTRIARequestHandlerServlet?ACTION=GET_APPL_MST_INFO`: the user's applications. Settled, beside `name` of a
+ * group:
+ *
+ *   <Root><APPL_GROUP name="CRM"><APPLICATION name="SFA" description="Sales Force Automation"/></APPL_GROUP></Root>
+ */
+const Application = attributeRecord('APPLICATION', { name: '', description: '' });
+
+export function writeApplicationGroups(applications: ApplicationEntry[]): string {
+  const groups = applications.map(({ group: name, ...one }) =>
+    xmlElement('APPL_GROUP', { name }, { xml: Application.write(one) }),
+  );
+  return xmlElement('Root', {}, { xml: groups.join('') });
+}
+
+/** Applications by their group. A group that is told twice is one. */
+export function readApplicationGroups(text: string): Map<string, ApplicationEntry[]> {
+  const groups = new Map<string, ApplicationEntry[]>();
+  for (const element of parseXml(text).getElementsByTagName('APPL_GROUP')) {
+    const group = element.getAttribute('name') ?? '';
+    const listed = Application.readAll(element).map((one) => ({ ...one, group }));
+    groups.set(group, [...(groups.get(group) ?? []), ...listed]);
+  }
+  return groups;
 }
 
 /** `WEBQXTRIARequestHandlerServlet?ACTION=OBJ_QXT2MENU_DETAILS&OBJ_NAME=…`: what the menus say of one object. */

@@ -1,6 +1,8 @@
 import { messageOf, parseXml, plainAlert, xmlElement } from '../base/index.ts';
 import { PophelpMetadata } from './pophelp.ts';
+import { ColumnInfo } from './filters.ts';
 import { attributeRecord } from './records.ts';
+import { readSavedFilters, SearchArgument, writeSavedFilter, type SavedFilter } from './search.ts';
 
 /**
  * What the server tells of an object.
@@ -32,6 +34,8 @@ const blankObject = {
   displayMode: '',
   /** "Y": the feed asks for its rows at once, else the user searches first. */
   loadAtOpen: '',
+  /** Letter of the period that the feed opens with: see `search/periods.ts`. */
+  periodKind: '',
   /** Columns of the feed, and the values they take, when a row is confirmed, cancelled or closed. */
   confirmCol: '',
   confirmVal: '',
@@ -43,6 +47,13 @@ const blankObject = {
   daySpan: '',
   /** Shown after a save that leads to a page of its own. */
   successMessage: '',
+  /** Names the object where documents, comments and tags are kept; empty for an object that has none. */
+  refSeries: '',
+  /** How many documents a record needs and may have; "0" for as many as one likes. */
+  minAttachments: '',
+  maxAttachments: '',
+  /** "N": documents marked as deleted stay in the list. */
+  removeDeleted: '',
 };
 export type ObjectRecord = typeof blankObject;
 const ObjectRecord = attributeRecord('ObjDetails', blankObject);
@@ -85,6 +96,9 @@ export interface ObjFormDetails extends FormAttributes {
   /** Columns of the form's key, joined by ":"; empty leaves it to the layout. */
   tranIdCol: string;
 }
+export const ObjFormDetails = {
+  of: (known: Partial<ObjFormDetails>): ObjFormDetails => ({ ...blankForm, tranIdCol: '', ...known }),
+};
 
 const blankAction = {
   /** Key letter: "A", "E", "N" standard, "K" and "V" open a row, "X", "T", "B" downloads. */
@@ -108,10 +122,12 @@ const blankAction = {
   argVal: '',
   serviceCodeCData: '',
   showInSidePanel: '',
+  /** "0": for one record at a time. */
   multiRowOpt: '',
   defNoData: '',
   pageContext: '',
   displayMode: '',
+  /** "Y": only for records that were confirmed, cancelled or closed. "N": only for open ones. Empty: for all. */
   showConfirm: '',
   lineNo: '',
   actionArg: '',
@@ -127,12 +143,18 @@ const blankLink = {
   targetObj: '',
   formNo: '',
   title: '',
+  /** Page of the suite, for a link without a target object. */
   linkUri: '',
   /** "1" view, "2" edit, "3" report, "4" add, "6" process; others are the object's own. */
   lilnkType: '',
+  /**
+   * Columns whose values go along, with commas; "site=site_code" where the target names one otherwise. For "1" and "2"
+   * they are the key of the target's record. Empty: the record's own key.
+   */
   linkArg: '',
   linkForm: '',
   linkUpdtFlag: '',
+  /** Right to this object that the link takes. */
   linkRightChar: '',
   imageUrlNode: '',
   showInSidePanel: '',
@@ -141,7 +163,7 @@ const blankLink = {
   lineNo: '',
   recordSpecific: '',
   linkID: '',
-  /** "Y": runs as soon as the links are drawn. */
+  /** "Y": stands at each record by itself; the others are offered in its menu. */
   autoInvoke: '',
 };
 export type LinkActionInfoBean = typeof blankLink;
@@ -154,6 +176,10 @@ export interface ObjectAnswer {
   links: LinkActionInfoBean[];
   /** By message id: "NOEDITC", "NOEDITX" and "NOEDITL" say why a confirmed, cancelled or closed row stays as it is. */
   messages: Map<string, string>;
+  /** How the user narrows the feed: see `search.ts`. */
+  columnInfo: ColumnInfo[];
+  searchArguments: SearchArgument[];
+  savedFilters: SavedFilter[];
 }
 
 export interface ObjectWriting {
@@ -162,14 +188,21 @@ export interface ObjectWriting {
   actions?: Partial<ActionInfoBean>[];
   links?: Partial<LinkActionInfoBean>[];
   messages?: Record<string, string>;
+  columnInfo?: Partial<ColumnInfo>[];
+  searchArguments?: Partial<SearchArgument>[];
+  savedFilters?: SavedFilter[];
 }
 
-export function writeObjectDetails({ object, forms, actions = [], links = [], messages = {} }: ObjectWriting): string {
+export function writeObjectDetails(told: ObjectWriting): string {
+  const { object, forms, actions = [], links = [], messages = {} } = told;
   const content = [
     ...forms.map((form) => FormAttributes.write(form, xmlElement('TranIdCols', {}, form.tranIdCol))),
     ...actions.map((action) => ActionInfoBean.write(action)),
     ...links.map((link) => LinkActionInfoBean.write(link)),
     ...Object.entries(messages).map(([id, text]) => xmlElement('Message', { id }, text)),
+    ...(told.columnInfo ?? []).map((column) => ColumnInfo.write(column)),
+    ...(told.searchArguments ?? []).map((argument) => SearchArgument.write(argument)),
+    ...(told.savedFilters ?? []).map(writeSavedFilter),
   ];
   return `<Root>${ObjectRecord.write(object, content.join(''))}</Root>`;
 }
@@ -193,6 +226,9 @@ export function readObjectDetails(text: string): ObjectAnswer {
     actions: ActionInfoBean.readAll(root),
     links: LinkActionInfoBean.readAll(root),
     messages: new Map(messages),
+    columnInfo: ColumnInfo.readAll(root),
+    searchArguments: SearchArgument.readAll(root),
+    savedFilters: readSavedFilters(root),
   };
 }
 
@@ -254,6 +290,8 @@ const layoutKinds = {
     key: '',
     /** Options: entries joined by "~OPTSEP~", each a code, "~OPTVALSEP~" and its text. */
     values: '',
+    /** Name of a scope file that holds the options, or "model:" and the name of a data model. */
+    optionList: '',
   },
   GroupBox: { name: '', title: '', /** "N": closed at first. */ open: 'Y' },
 };
@@ -263,7 +301,17 @@ export type LayoutElement<Kind extends LayoutKind> = LayoutKinds[Kind];
 
 export type DataType = 'char' | 'number' | 'decimal' | 'date' | 'datetime';
 export type EditStyle =
-  'edit' | 'textarea' | 'list' | 'checkbox' | 'date' | 'datetime' | 'multi' | 'rating' | 'location' | 'scan' | 'calc'; // prettier-ignore
+  | 'edit' | 'textarea' | 'list' | 'checkbox' | 'date' | 'datetime' | 'multi' | 'rating' | 'location' | 'scan' | 'calc'
+  /** The row's documents; its value is the reference id that they are kept under. */
+  | 'attach'
+  /** A number between minus and plus: `format` tells how far a press goes. A weight: `format` names the machine. */
+  | 'time' | 'steps' | 'weigh'
+  /** Several texts of a list, with commas. Answers of a question, as JSON; `format` "single": one is correct. */
+  | 'tokens' | 'answers'
+  /** A small table that brings its columns. Places of a way, joined by "|". The list's parts, as a JSON object. */
+  | 'table' | 'route' | 'layout'
+  /** A document that is sent as it is chosen. The list's questions, each answered by Yes or No, as a JSON object. */
+  | 'document' | 'switches'; // prettier-ignore
 
 export const layoutEnd = '~ELEMSEP~';
 
@@ -324,6 +372,8 @@ export interface FormField {
   groupBox: string;
   /** Code to text, for a list. */
   options: Map<string, string> | null;
+  /** Where they come from, for a list that the layout does not hold itself. */
+  optionList: string;
 }
 
 export interface FormLayout {
@@ -343,7 +393,7 @@ function parseEditStyles(
   const labels = new Map(texts.map(({ name, text }) => [name, text.split(':')[0]!.trim()]));
   const columnsByName = new Map(columns.map((column) => [column.name, column]));
   return inputs.map((input) => {
-    const { type, precision, values } = columnsByName.get(input.name) ?? layoutKinds.table_column;
+    const { type, precision, values, optionList } = columnsByName.get(input.name) ?? layoutKinds.table_column;
     return {
       name: input.name,
       label: labels.get(`${input.name}_t`) ?? '',
@@ -359,6 +409,7 @@ function parseEditStyles(
       width: Number(input.width),
       groupBox: input.groupBox,
       options: values ? readOptions(values) : null,
+      optionList,
     };
   });
 }

@@ -1,8 +1,8 @@
 import { xmlElement } from '../base/index.ts';
 
 /**
- * A record of texts that travels as the attributes of one element. What an element does not tell has the text of the
- * blank record.
+ * A record of texts that travels as the attributes of one element. A missing attribute has the text of the blank
+ * record.
  */
 export function attributeRecord<Texts extends Record<string, string>>(tag: string, blank: Texts) {
   const names = Object.keys(blank);

@@ -135,8 +135,14 @@ export function readFieldId(text: string): FieldId | null {
   return formNo && domId && name ? { formNo: Number(formNo), domId: Number(domId), name } : null;
 }
 
-/** Everything a row holds, by field id, as a step of an editor sends it beside its own parameters. */
-export function writeFieldParameters(row: TransactionRow): [string, string][] {
+/**
+ * Everything a row holds, by field id, as a step of an editor sends it beside its own parameters. Fields of several
+ * values hold them joined by "~~", and send them joined by ",". In a long text the user means what he has written.
+ */
+export function writeFieldParameters(
+  row: TransactionRow,
+  isLongText: (name: string) => boolean = () => false,
+): [string, string][] {
   const { formNo, domId, state, values } = row;
   const marks = state && {
     ...state,
@@ -146,7 +152,10 @@ export function writeFieldParameters(row: TransactionRow): [string, string][] {
   // A column may be called "status" too: then it is the column that travels under the name.
   return Object.entries({ domID: String(domId), ...marks, ...values })
     .filter(([name]) => !name.includes('~'))
-    .map(([name, value]) => [writeFieldId({ formNo, domId, name }), value.replaceAll('~~', ',')]);
+    .map(([name, value]) => [
+      writeFieldId({ formNo, domId, name }),
+      isLongText(name) ? value : value.replaceAll('~~', ','),
+    ]);
 }
 
 export function readFieldParameters(parameters: Iterable<[string, string]>): TransactionRow[] {

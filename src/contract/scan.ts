@@ -30,6 +30,8 @@ export interface ScanCondition {
 export interface ScanMetadata {
   steps: ScanStep[];
   conditions: ScanCondition[];
+  /** Members of a scanned JSON object, in the order in which the inputs take them. */
+  mapping: string[];
 }
 
 /** Throws when the element does not say which input it belongs to, or holds no condition. */
@@ -44,7 +46,7 @@ function parseScanCondition(element: Element): ScanCondition {
 /**
  * The scan inputs of a form:
  * `<SCAN><INPUT field="" label="" kind="" mode="" optional="Y" table="" lookupField="" returnField="" returnColumn=""/>
- * <CONDITION field=""><![CDATA[…]]></CONDITION></SCAN>`
+ * <CONDITION field=""><![CDATA[…]]></CONDITION><MAPPING_SCAN>lot</MAPPING_SCAN></SCAN>`
  */
 export function readScanMetadata(text: string): ScanMetadata {
   const root = parseXml(text);
@@ -64,7 +66,9 @@ export function readScanMetadata(text: string): ScanMetadata {
       },
     };
   });
-  return { steps, conditions: [...root.getElementsByTagName('CONDITION')].map(parseScanCondition) };
+  const conditions = [...root.getElementsByTagName('CONDITION')].map(parseScanCondition);
+  const mapping = [...root.getElementsByTagName('MAPPING_SCAN')].map((element) => element.textContent!.trim());
+  return { steps, conditions, mapping };
 }
 
 /** How the app reads a weighing machine. */
@@ -80,7 +84,9 @@ export interface WeighingSettings {
 /** `RIAWizardHandlerServlet?ACTION=GET_WEIGH_METADATA&mc_code=…` */
 export const writeWeighingSettings = ({ dataUrl, separator, label }: WeighingSettings): string => {
   const told = { WEIGHING_DATA_URL: dataUrl, RESPONSE_SEP: separator, WEIGH_DISP_LABEL: label };
-  return `<Root>${Object.entries(told).map(([name, text]) => xmlElement(name, {}, text)).join('')}</Root>`; // prettier-ignore
+  return `<Root>${Object.entries(told)
+    .map(([name, text]) => xmlElement(name, {}, text))
+    .join('')}</Root>`;
 };
 
 export function readWeighingSettings(text: string): WeighingSettings {

@@ -64,7 +64,11 @@ const signIn = textsOf({
   geoPosOption: 'GEO_POS_OPTION',
   autoSync: 'AUTO_SYNC',
   pageSize: 'pageSize',
+  /** First and last day, with a comma between. */
+  accountingYear: 'ACCOUNTING_YEAR',
   buildNo: 'buildNo',
+  /** Parts of the app that the user's menu leaves out, joined by "~": "E:NO", "W:NO", "S:NO", "D:NO". */
+  features: 'FEATURES',
 });
 type SignInTexts = ReturnType<typeof signIn.read>;
 export interface SignInAnswer extends SignInTexts {
@@ -90,8 +94,8 @@ export function readVerifiedUser(text: string): VerifiedUser | null {
 }
 
 /**
- * `AuthenticateServlet?action=VERIFY_FORGOT_OTP`: this text for a wrong code, else whose password may be set, whatever name
- * he gave, and how long it must be.
+ * `AuthenticateServlet?action=VERIFY_FORGOT_OTP`: this text for a wrong code, else whose password may be set, whatever
+ * name he gave, and how long it must be.
  */
 export const wrongCode = 'INVALID_OTP';
 const passwordReset = textsOf({ userCode: 'USER_CODE', minLength: 'minPwdLen' });
@@ -104,8 +108,8 @@ export type PasswordVerdict =
   'UPDATED' | 'INCORRECT_OLD_PWD' | 'PWD_EXIST' | 'PWD_USES_EMP_DETAILS' | 'PWD_USES_USER_DETAILS' | 'INVALID_PWD';
 
 /**
- * `WebQXTAuthenticateServlet?ACTION=GET_APPLICATIONS`: `NAME[Description]GROUP,…`. A description may hold commas,
- * but no square bracket. "null" stands for none.
+ * `WebQXTAuthenticateServlet?ACTION=GET_APPLICATIONS`: `NAME[Description]GROUP,…`. A description may hold commas and
+ * brackets, "Sales Force [EU]" for instance; names and groups hold none. "null" stands for no description.
  */
 export interface ApplicationEntry {
   name: string;
@@ -115,11 +119,13 @@ export interface ApplicationEntry {
 export const writeApplications = (applications: ApplicationEntry[]) =>
   applications.map(({ name, description, group }) => `${name}[${description}]${group}`).join(',');
 export const readApplications = (text: string): ApplicationEntry[] =>
-  [...text.matchAll(/([^,[\]]+)\[([^[\]]*)\]([^,]*)/g)].map(([, name = '', description = '', group = '']) => ({
-    name: name.trim(),
-    description: description.trim(),
-    group: group.trim(),
-  }));
+  [...text.matchAll(/([^,[\]]+)\[([^]*?)\]([^,[\]]*)(?=,[^,[\]]+\[|\s*$)/g)].map(
+    ([, name = '', description = '', group = '']) => ({
+      name: name.trim(),
+      description: description.trim(),
+      group: group.trim(),
+    }),
+  );
 
 /**
  * Plain texts: `APPNAME=…&flag=N` gives the application's description, `flag=C` its connection option ("0": online

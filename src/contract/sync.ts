@@ -1,16 +1,17 @@
 import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
-import { errorMarker, readErrors } from './errors.ts';
+import { readErrors, reportsErrors } from './errors.ts';
 
 /**
- * A transaction that was kept on a device reaches the suite by a POST to `RIADataSyncServlet` with the fields `ACTION`
- * "SYNC_TRANSACTION", `USER_ID`, `OBJ_NAME`, `OFFLINE_ID` and `XML_DATA` (its rows). The answer to one that was taken is
+ * A transaction that waited on a device reaches the suite by a POST to `RIADataSyncServlet` with the fields `ACTION`
+ * "SYNC_TRANSACTION", `USER_ID`, `OBJ_NAME`, `OFFLINE_ID` and `XML_DATA` (its rows). The answer to one that was taken
+ * is
  *
  *   <Root><syncedId>the offline id</syncedId><prv_tran_id>SO-1042</prv_tran_id></Root>
  *
  * Settled: a device repeats what it has no answer to. The suite takes an offline id of a user once, and answers every
  * repeat as it did then. Another `XML_DATA` under the same id is refused with an error: the user changed a transaction
- * after the suite had taken it. What the suite refuses it has not taken, so the same id may come again. A transaction of
- * another user than the session's is answered with an empty root: it waits for its own user.
+ * after the suite had taken it. What the suite refuses it has not taken, so the same id may come again. A transaction
+ * of another user than the session's is answered with an empty root: it waits for its own user.
  */
 export const syncAction = 'SYNC_TRANSACTION';
 
@@ -40,15 +41,15 @@ export const writeTaken = (offlineId: string, tranId: string): string =>
   `<Root>${xmlElement('syncedId', {}, offlineId)}${xmlElement('prv_tran_id', {}, tranId)}</Root>`;
 
 /**
- * Taken, refused with a reason, or neither: a page of some other server on the way says nothing about the transaction,
- * which only the suite's own word may take off the device.
+ * Taken, refused with a reason, or neither. The page of some other server on the way is neither: a transaction leaves
+ * the device only when the suite itself says that it has it.
  */
 export type SyncVerdict = { tranId: string } | { refusal: string } | null;
 
 export function readSyncVerdict(status: number, text: string, offlineId: string): SyncVerdict {
   if (status !== 200) return null;
   try {
-    if (text.includes(errorMarker)) {
+    if (reportsErrors(text)) {
       const told = readErrors(text).map(({ message, description }) => `${message} ${description}`.trim());
       return { refusal: told.join('\n') };
     }

@@ -1,4 +1,27 @@
-import { defineScreen, VeltoGlobal } from '../base/index.ts';
+import { defineScreen, exportToWindow, messageOf, preloadScreen, VeltoGlobal, writeLog } from '../base/index.ts';
+import { registerFeedPart } from '../objects/index.ts';
+import { registerMenuButton } from '../widgets/index.ts';
+import { createMenuButton, loadSlideMenu, watchEdge } from './slide-menu/opener.ts';
+
+/**
+ * Pages of the suite that hosts the app open the menu of a transaction by it. For one with tags they give its reference
+ * id, object and series, and where the tap was; with linked transactions the columns and values of their states follow.
+ */
+function showObjActions(
+  refId: string,
+  objName: string,
+  _series: string,
+  x: number,
+  y: number,
+  ...told: string[]
+): void {
+  const states = [0, 3, 6].flatMap((at) => (told[at] ? [[told[at], told[at + 2] ?? '']] : []));
+  import('./flow/record-actions.ts').then(
+    ({ createObjActions }) =>
+      createObjActions(refId, objName, { x: Number(x), y: Number(y) }, Object.fromEntries(states)),
+    (error) => writeLog(messageOf(error)),
+  );
+}
 
 export function contribute(): void {
   defineScreen('sync', () => import('./sync/index.ts').then(({ openSyncScreen }) => openSyncScreen));
@@ -7,15 +30,32 @@ export function contribute(): void {
   defineScreen('options', () => navigation().then(({ openOptions }) => openOptions));
   defineScreen('home', () => navigation().then(({ openHome }) => openHome));
   defineScreen('redirect', () => navigation().then(({ openRedirect }) => openRedirect));
-  defineScreen('explorer', () => navigation().then(({ openExplorer }) => openExplorer));
+  defineScreen('visit', () => navigation().then(({ openVisit }) => openVisit));
+  defineScreen('explorer', () => import('./menu/explorer.ts').then(({ openExplorer }) => openExplorer));
+  defineScreen('favourites', () => import('./menu/favourites-panel.ts').then(({ openFavourites }) => openFavourites));
+  defineScreen('workflow', () => import('./workflow/inbox-panel.ts').then(({ openInbox }) => openInbox));
+  defineScreen('transactionFlow', () => import('./flow/flow-page.ts').then(({ openFlow }) => openFlow));
+  exportToWindow({ showObjActions });
   defineScreen('object', () => import('./object/index.ts').then(({ openObject }) => openObject));
   defineScreen('feed', () => import('./feed/index.ts').then(({ openFeed }) => openFeed));
   defineScreen('page', () => import('./object/page.ts').then(({ openPage }) => openPage));
 
+  registerFeedPart(() => import('./feed/row-swipes.ts').then(({ create }) => create));
+  registerFeedPart(() => import('./feed/row-links.ts').then(({ create }) => create));
+  registerMenuButton(createMenuButton);
+  watchEdge();
+  // Whoever has lost the network by then finds his menu and favourites all the same.
+  VeltoGlobal.getInstance().events.on('started', () => {
+    preloadScreen('favourites');
+    void loadSlideMenu().catch(() => {});
+  });
+
   const state = VeltoGlobal.getInstance();
   state.events.on('signedIn', (signedIn) => {
     state.homeScreen = null;
-    // When the server has ended the session, the next sign-in leads back to where the user was.
-    if (!signedIn && state.sessionOut) state.redirectPath ||= state.currentPath;
+    if (signedIn) return;
+    // Whom the server has signed out comes back to where he was. Who signs out himself begins at home.
+    if (state.sessionOut) state.redirectPath ||= state.currentPath;
+    else Object.assign(state, { currentPath: '', redirectPath: '', returnScreenName: '' });
   });
 }

@@ -1,5 +1,6 @@
-import { startSuite, type TestSuite } from '../../server/for-tests.ts';
-import { defineScreen, replacePlainAlert, screenRegistry, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { startSession } from '../../test/session.ts';
+import { defineScreen, replacePlainAlert, VeltoGlobal, type ScreenName } from '../base/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
 
 /** What the user has been told. */
@@ -8,7 +9,7 @@ export const alerts: string[] = [];
 export const opened: unknown[][] = [];
 
 /** Stands for screens of other features. */
-export function defineDoubles(...names: string[]): void {
+export function defineDoubles(...names: ScreenName[]): void {
   for (const name of names)
     defineScreen(name, async () => (...given: unknown[]) => {
       opened.push([name, ...given.filter((part) => part !== undefined)]);
@@ -18,21 +19,8 @@ export function defineDoubles(...names: string[]): void {
 
 /** Signs MAYA in, into an app that has just started. */
 export function beginSession(): TestSuite {
-  const suite = startSuite();
-  localStorage.clear();
-  localStorage.setItem('GEO_POS_OPTION', '0');
-  suite.signIn('MAYA');
-  Object.assign(VeltoConstants, {
-    userId: 'MAYA',
-    conApplNm: 'SFA',
-    applicationGroup: '',
-    hostUrl: location.origin,
-    explorerEntryId: '',
-  });
-  const state = VeltoGlobal.getInstance();
-  Object.assign(state, { offline: false, connectionMode: 'ONLINE', deviceType: 'Mobile', redirectPath: '' });
-  state.setSignedIn(true);
-  screenRegistry.clear();
+  const suite = startSession('MAYA');
+  VeltoGlobal.getInstance().redirectPath = '';
   replacePlainAlert((message) => alerts.push(message));
   alerts.length = opened.length = 0;
   return suite;

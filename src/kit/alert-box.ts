@@ -1,5 +1,6 @@
 import { h } from './elements.ts';
 import './kit.css';
+import { popupNews } from './popup.ts';
 
 /** The one alert and confirm dialog. Dialogs asked for while one is open wait; every caller gets his own answer. */
 export class VeltoAlertBox {
@@ -15,8 +16,9 @@ export class VeltoAlertBox {
     await this.ask(message, title, ['OK']);
   }
 
-  async showConfirm(message: string, title = ''): Promise<boolean> {
-    return (await this.ask(message, title, ['Cancel', 'OK'])) === 'OK';
+  /** `yes` and `no` are the buttons' words, where others than these say better what happens. */
+  async showConfirm(message: string, title = '', yes = 'OK', no = 'Cancel'): Promise<boolean> {
+    return (await this.ask(message, title, [no, yes])) === yes;
   }
 
   private ask(message: string, title: string, answers: string[]): Promise<string> {
@@ -24,26 +26,40 @@ export class VeltoAlertBox {
       const open = () => {
         const dialog = h(
           'dialog',
-          { id: 'customAlertBox', 'aria-label': title || 'Message' },
+          { id: 'customAlertBox', 'aria-label': title || 'Message', 'aria-describedby': 'alertMessage' },
           ...(title ? [h('h2', { class: 'alertTitle' }, title)] : []),
-          h('p', {}, message),
+          h('p', { id: 'alertMessage' }, message),
           h(
             'div',
             { class: 'alert-answers' },
             ...answers.map((answer) =>
-              h('button', { type: 'button', autofocus: answer === 'OK', onclick: () => dialog.close(answer) }, answer),
+              h(
+                'button',
+                { type: 'button', autofocus: answer === answers.at(-1), onclick: () => dialog.close(answer) },
+                answer,
+              ),
             ),
           ),
         );
+        const stand = () => {
+          dialog.remove();
+          dialog.open = false;
+          document.body.append(dialog);
+          dialog.showModal();
+        };
+        // It stays in front of popups that open meanwhile.
+        const stop = popupNews.on('show', stand);
         dialog.addEventListener('close', () => {
+          stop();
           dialog.remove();
           resolve(dialog.returnValue);
           this.queue.shift();
+          // Looked for by `:has()`, the question would cost with every change of a page.
+          document.documentElement.classList.toggle('asking', this.queue.length > 0);
           this.queue[0]?.();
         });
-        document.body.append(dialog);
-        // In the browser's top layer it stands over everything else.
-        dialog.showModal();
+        document.documentElement.classList.add('asking');
+        stand();
       };
       if (this.queue.push(open) === 1) open();
     });

@@ -1,9 +1,14 @@
 export * from './alert-box.ts';
+export * from './double-tap.ts';
 export * from './elements.ts';
 export * from './loading.ts';
 export * from './markup.ts';
+export * from './pointer.ts';
+export type { Given, PageFunction } from './page-calls.ts';
 export * from './popup-options.ts';
 export * from './popup.ts';
+export { ServedPage } from './served-page.ts';
+export * from './swipe-row.ts';
 export * from './swipe.ts';
 export * from './tooltip.ts';
 export * from './touch.ts';

@@ -1,9 +1,9 @@
 import { userEvent } from 'vitest/browser';
 import { afterEach, expect, test, vi } from 'vitest';
-import { busyStack } from '../base/index.ts';
+import { busyStack, closeFront, removeShortcutHandler, setShortcutHandler } from '../base/index.ts';
 import {
-  DialogPopup,
   h,
+  onLongPress,
   showBusyStack,
   showLoadingPopup,
   showMarkup,
@@ -12,6 +12,7 @@ import {
   TouchWrapper,
   VeltoAlertBox,
   VeltoPopupPanel,
+  Widget,
   wordsOf,
 } from './index.ts';
 
@@ -44,6 +45,13 @@ test('markup from outside neither runs, nor sends, nor takes the place of the ap
     '<b onclick="x()">Tea</b><a href="javascript:x()">1</a><form action="/x"><a href="/x">2</a></form><script>x()</script>',
   );
   expect(block.innerHTML).toBe('<b>Tea</b><a>1</a><a href="/x" target="_blank" rel="noopener">2</a>');
+  await showMarkup(
+    block,
+    '<style>body{display:none}</style><p id="APPL_NAME" style="position:fixed;color:red">X</p><input name="p"><a href="#APPL_NAME">1</a>',
+  );
+  expect(block.innerHTML).toBe(
+    '<p style="color: red;" id="user-content-APPL_NAME">X</p><a href="#user-content-APPL_NAME">1</a>',
+  );
   expect(wordsOf('<b>Tea</b><br>12').textContent).toMatch(/^ *Tea +12$/);
 });
 
@@ -60,39 +68,67 @@ test('the busy indicator stays while one caller is busy, and nobody takes away w
   expect(message()).toBeUndefined();
 });
 
-test('a popup keeps the focus inside, closes with Escape and gives the focus back', async () => {
+test('what stands in front keeps keys and clicks off the page; Escape and Back close it, the nearest first', async () => {
   const opener = h('button', {}, 'Open');
-  document.body.append(opener, h('button', {}, 'Elsewhere'));
+  document.body.append(opener);
   opener.focus();
+  const moveOn = vi.fn();
+  setShortcutHandler('screen', moveOn);
   const popup = new VeltoPopupPanel(true, false, '', true);
-  const field = h('input');
-  popup.setContent(field);
+  const menu = new VeltoPopupPanel();
+  // A browser closes all at once that opened without the user.
+  await userEvent.keyboard('a');
   popup.show();
-  const stops = [];
-  for (const key of ['{Tab}', '{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}']) {
-    await userEvent.keyboard(key);
-    stops.push(document.activeElement?.className || document.activeElement?.tagName);
-  }
-  expect(stops).toEqual(['close', 'INPUT', 'close', 'INPUT']);
+  await userEvent.keyboard('b');
+  const answer = VeltoAlertBox.getInstance().showConfirm('Sure?');
+  await userEvent.keyboard('c');
+  // It opens while the question waits, and stays behind it.
+  menu.show();
   await userEvent.keyboard('{Escape}');
-  expect(popup.isShowing).toBe(false);
-  expect(document.activeElement).toBe(opener);
+  expect([await answer, menu.isShowing]).toEqual([false, true]);
+  closeFront();
+  expect([menu.isShowing, popup.isShowing]).toEqual([false, true]);
+  opener.focus();
+  expect(document.activeElement).not.toBe(opener);
+  await userEvent.keyboard('{Escape}');
+  expect([popup.isShowing, document.activeElement, closeFront()]).toEqual([false, opener, false]);
+  await userEvent.keyboard('d');
+  expect(moveOn.mock.calls.map(([{ key }]) => key)).toEqual(['a', 'd']);
+  removeShortcutHandler('screen');
 });
 
-test('without a close button a click elsewhere hides a popup, but not one in a popup that it has opened', () => {
-  const page = h('button');
-  document.body.append(page);
+test('a click beside a popup without a close button hides it, and does nothing else', async () => {
+  const press = vi.fn();
+  document.body.append(h('button', { style: 'position: fixed; inset: 0 auto auto 0', onclick: press }, 'Delete'));
   const menu = new VeltoPopupPanel();
-  menu.setContent(h('button'));
+  menu.setContent(h('button', {}, 'Option'));
   menu.show();
-  const inner = new DialogPopup({}, false);
-  inner.show();
-  inner.element.click();
-  menu.container.click();
+  await userEvent.click(menu.container);
   expect(menu.isShowing).toBe(true);
-  page.click();
-  expect([menu.isShowing, inner.isShowing]).toEqual([false, true]);
-  inner.hide();
+  await userEvent.click(menu.element, {
+    position: { x: 10 - menu.element.offsetLeft, y: 10 - menu.element.offsetTop },
+    force: true,
+  });
+  expect([menu.isShowing, press.mock.calls]).toEqual([false, []]);
+});
+
+test('the busy indicator covers what opens while it shows, and takes no field from the user', async () => {
+  showBusyStack();
+  const field = h('input');
+  document.body.append(field);
+  field.focus();
+  busyStack.push();
+  await userEvent.keyboard('12');
+  const popup = new VeltoPopupPanel(true);
+  const run = vi.fn();
+  popup.setContent(h('button', { onclick: run }, 'Run'));
+  popup.show();
+  const { left, top } = popup.container.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 5, top + 5)?.className).toContain('busy-glass');
+  busyStack.pop();
+  expect([field.value, document.elementFromPoint(left + 5, top + 5)?.className]).not.toContain('busy-glass');
+  expect(field.value).toBe('12');
+  popup.hide();
 });
 
 type Point = readonly [x: number, y: number];
@@ -192,4 +228,21 @@ test.each([
   );
   container.dispatchEvent(new PointerEvent('pointerup'));
   expect(asked).toEqual(pages);
+});
+
+test('a finger that is lifted after a long press presses nothing of what has come under it', async () => {
+  const pressed = vi.fn();
+  const place = new Widget(h('div'));
+  onLongPress(place, () => place.element.replaceWith(h('button', { onclick: pressed }, 'Delete')), 20);
+  document.body.append(place.element);
+  const send = (event: Event) => document.body.firstElementChild!.dispatchEvent(event);
+  const down = () => send(new PointerEvent('pointerdown', { isPrimary: true, bubbles: true }));
+  const click = () => send(new MouseEvent('click', { detail: 1, bubbles: true, cancelable: true }));
+  down();
+  await vi.waitFor(() => expect(document.body.textContent).toBe('Delete'));
+  click();
+  expect(pressed).not.toHaveBeenCalled();
+  down();
+  click();
+  expect(pressed).toHaveBeenCalledOnce();
 });

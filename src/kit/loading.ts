@@ -1,50 +1,68 @@
 import { busyStack, equalsIgnoreCase } from '../base/index.ts';
 import { h } from './elements.ts';
-import { Popup } from './popup.ts';
+import { getWorkplace, popupNews } from './popup.ts';
 import { Panel, widgetOf, type WidgetLike } from './widget.ts';
 
-/** Tells that the app is busy, over a glass that keeps fingers and keys off the page. */
-export class LoadingPopup extends Popup {
+/** The busy indicator. Its glass blocks touches and keys for everything below it. */
+export class LoadingPopup extends Panel {
   private readonly message = h('div', { class: 'busyIndicatorMessage' }, 'Loading');
+  private readonly glass = h('div', { class: 'busy-glass backgroundGlass', popover: 'manual' });
+  private following: (() => void)[] = [];
 
-  constructor(zIndex: number, container = 'loadingPanelContainer', icon = 'newLoadingPnl') {
-    super({ style: 'loadingPnl', glass: 'backgroundGlass', zIndex });
-    this.element.role = 'status';
+  constructor(container = 'loadingPanelContainer', icon = 'newLoadingPnl') {
+    super(h('div', { class: 'loadingPnl', role: 'status' }));
     this.element.append(h('div', { class: container }, h('div', { class: icon }), this.message));
+  }
+
+  get isShowing(): boolean {
+    return this.glass.isConnected;
   }
 
   setMessage(text: string): void {
     this.message.textContent = text;
   }
 
-  override show(): void {
-    super.show();
+  show(): void {
+    if (this.isShowing) return;
+    this.glass.append(this.element);
+    this.place();
+    this.following = (['show', 'hide'] as const).map((news) => popupNews.on(news, () => this.place()));
     document.addEventListener('keydown', this.onKey, true);
   }
 
-  /** The next time it begins with "Loading" again. */
-  override hide(): void {
-    super.hide();
+  /** At the next `show` the message is "Loading" again. */
+  hide(): void {
+    for (const stop of this.following.splice(0)) stop();
+    this.glass.remove();
     document.removeEventListener('keydown', this.onKey, true);
     this.setMessage('Loading');
   }
 
-  /** Typing in a field may go on; nothing else is set off. */
+  /**
+   * Puts the glass over the dialog that opened last. It is no dialog itself: that would take the focus away from the
+   * field in which the user is typing.
+   */
+  private place(): void {
+    getWorkplace().append(this.glass);
+    this.glass.showPopover();
+  }
+
+  /** The user may go on typing in a field; all other keys are blocked. */
   private readonly onKey = (event: KeyboardEvent) => {
     const target = event.target as Element;
     const typing = event.key !== 'Enter' && target.matches('input, textarea, [contenteditable]');
-    if (typing || event.key === 'Tab' || this.element.contains(target) || target.closest('dialog')) return;
+    if (typing || event.key === 'Tab' || this.element.contains(target) || target.closest('#customAlertBox')) return;
     event.preventDefault();
     event.stopPropagation();
   };
 }
 
 export class VeltoBrowserLoading extends LoadingPopup {
-  /** Shows the indicator in its place, instead of over the page. */
+  /** The indicator shows inside this element; without one it lies over the page. */
   host: HTMLElement | null = null;
 
   constructor() {
-    super(10, 'busyIndicatorContainer', 'loadIcon');
+    super('busyIndicatorContainer', 'loadIcon');
   }
 
   showBusy(busy: boolean): void {
@@ -59,7 +77,7 @@ export class VeltoMobileLoading extends LoadingPopup {
   private readonly progress = h('progress', { max: 100, hidden: true });
 
   constructor() {
-    super(10);
+    super();
     this.element.append(this.progress);
   }
 
@@ -114,14 +132,14 @@ export class VeltoLoadingPanel {
   setHost(host: HTMLElement | null): void {
     if (this.browser) this.browser.host = host;
   }
-  get busyPopup(): Popup | null {
+  get busyPopup(): LoadingPopup | null {
     return this.browser;
   }
 }
 
 /** Shows the indicator of the busy stack. */
 export function showBusyStack(): void {
-  const popup = new LoadingPopup(100_000);
+  const popup = new LoadingPopup();
   busyStack.events.on('change', ({ size, info }) => {
     if (size > 0) popup.show();
     else popup.hide();
@@ -131,7 +149,7 @@ export function showBusyStack(): void {
 
 let shows = 0;
 
-/** The toolbox's own way to the same indicator: a hide too many takes nobody else's away. */
+/** Shows and hides the same indicator for callers without `whileBusy`. One call too many to hide it does no harm. */
 export function showLoadingPopup(busy: boolean): void {
   if (busy) {
     shows++;

@@ -1,43 +1,76 @@
 import { Events } from '../base/index.ts';
 import { h } from './elements.ts';
 import './kit.css';
-import { Panel, Slot, type WidgetLike } from './widget.ts';
+import { Panel, Slot, type Widget, type WidgetLike } from './widget.ts';
 
 export interface PopupSettings {
   /** Style classes of the popup. */
   style?: string;
-  /** Style class of the glass that keeps fingers off the page; without one the page stays in use. */
+  /** With a glass the page is dimmed and blocked. Style sheets find its name in `data-glass`. */
   glass?: string;
-  /** Popups stand in the order in which they open, all of them at 50. */
-  zIndex?: number;
 }
 
-/** Floats over the page, in its middle unless it is given another place. */
-export class Popup extends Panel {
-  readonly events = new Events<{ hide: Popup }>();
-  protected readonly glass: HTMLElement | null;
-  private readonly layer: HTMLElement;
+/** Tells of every dialog that opens or closes, so that alerts and the busy indicator can stay on top. */
+export const popupNews = new Events<{ show: Widget; hide: Widget }>();
 
-  constructor({ style = '', glass, zIndex }: PopupSettings = {}) {
-    super(h('div', { class: style }));
-    this.glass = glass ? h('div', { class: `popup-glass ${glass}` }) : null;
-    this.layer = h('div', { class: 'popup-layer' }, ...(this.glass ? [this.glass] : []), this.element);
-    if (zIndex) this.layer.style.zIndex = String(zIndex);
+/** The dialog in front, or the page. The browser blocks everything outside it. */
+export const getWorkplace = () =>
+  [...document.querySelectorAll<HTMLElement>('dialog:modal:not(#customAlertBox)')].at(-1) ?? document.body;
+
+/**
+ * Floats over the page, in its middle unless it is given another place. The browser lays it over what opened before.
+ */
+export class Popup extends Panel<HTMLDialogElement> {
+  readonly events = new Events<{ hide: Popup }>();
+  private focusBefore: Element | null = null;
+
+  constructor(
+    { style = '', glass }: PopupSettings = {},
+    private readonly isModal = Boolean(glass),
+  ) {
+    super(h('dialog', { class: `floating ${style}`, 'data-glass': glass, popover: !isModal && 'manual' }));
+    // Escape and the device's Back. A file field inside the popup has a "cancel" event of its own.
+    this.element.addEventListener('cancel', (event) => {
+      if (event.target !== this.element) return;
+      event.preventDefault();
+      this.hide();
+    });
+    this.element.addEventListener('close', () => this.element.open || this.hide());
+    // For a modal dialog the browser does the rest.
+    if (isModal) return;
+    this.element.tabIndex = -1;
+    this.element.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      this.hide();
+    });
   }
 
   get isShowing(): boolean {
-    return this.layer.isConnected;
+    return this.element.isConnected;
   }
 
   show(): void {
     if (this.isShowing) return;
-    this.layer.append(this.element);
-    document.body.append(this.layer);
+    if (this.isModal) {
+      document.body.append(this.element);
+      this.element.showModal();
+    } else {
+      this.focusBefore = document.activeElement;
+      getWorkplace().append(this.element);
+      this.element.showPopover();
+      this.element.focus({ preventScroll: true });
+    }
+    popupNews.emit('show', this);
   }
 
   hide(): void {
     if (!this.isShowing) return;
-    this.layer.remove();
+    const hadFocus = this.element.contains(document.activeElement);
+    if (this.isModal) this.element.close();
+    this.element.remove();
+    if (hadFocus) (this.focusBefore as HTMLElement | null)?.focus({ preventScroll: true });
+    popupNews.emit('hide', this);
     this.events.emit('hide', this);
   }
 
@@ -46,7 +79,7 @@ export class Popup extends Panel {
     this.show();
     const { clientWidth, clientHeight } = document.documentElement;
     const { offsetWidth, offsetHeight, style } = this.element;
-    style.position = 'absolute';
+    style.margin = '0';
     style.left = `${Math.max(0, Math.min(left, clientWidth - offsetWidth - 8))}px`;
     style.top = `${Math.max(0, Math.min(top, clientHeight - offsetHeight - 8))}px`;
   }
@@ -65,68 +98,38 @@ export class Popup extends Panel {
   }
 }
 
-const focusable = 'a[href], button, input, select, textarea, iframe, [tabindex]';
-
-/** A popup that the user works in: it takes the focus, keeps it inside, and gives it back. */
+/** A popup that closes when the session ends. */
 export class DialogPopup extends Popup {
   private static readonly open = new Set<DialogPopup>();
-  private focusBefore: Element | null = null;
 
-  /** With `autoHide` a click anywhere else hides it. */
-  constructor(
-    settings: PopupSettings,
-    private readonly autoHide: boolean,
-  ) {
-    super(settings);
-    this.element.role = 'dialog';
-    this.element.tabIndex = -1;
-    if (settings.glass) this.element.ariaModal = 'true';
+  /** With `autoHide` a click outside the popup closes it, and has no other effect. */
+  constructor(settings: PopupSettings, autoHide: boolean) {
+    super(settings, autoHide || Boolean(settings.glass));
+    if (!autoHide) return;
+    const { element } = this;
+    const isOutside = ({ target, clientX, clientY }: MouseEvent) => {
+      const { left, right, top, bottom } = element.getBoundingClientRect();
+      return target === element && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+    };
+    // Selecting a text and letting go outside is no click outside.
+    let pressed = false;
+    element.addEventListener('pointerdown', (event) => (pressed = isOutside(event)));
+    element.addEventListener('click', (event) => pressed && isOutside(event) && this.hide());
   }
 
-  /** What was open in one session is no business of the next. */
   static hideAll(): void {
     for (const popup of [...this.open]) popup.hide();
   }
 
   override show(): void {
-    if (this.isShowing) return;
-    this.focusBefore = document.activeElement;
     super.show();
     DialogPopup.open.add(this);
-    document.addEventListener('keydown', this.onKey);
-    document.addEventListener('click', this.onClick, true);
-    if (!this.element.contains(document.activeElement)) this.element.focus({ preventScroll: true });
   }
 
   override hide(): void {
-    if (!this.isShowing) return;
-    const hadFocus = this.element.contains(document.activeElement);
     DialogPopup.open.delete(this);
-    document.removeEventListener('keydown', this.onKey);
-    document.removeEventListener('click', this.onClick, true);
     super.hide();
-    if (hadFocus) (this.focusBefore as HTMLElement | null)?.focus({ preventScroll: true });
   }
-
-  private readonly onKey = (event: KeyboardEvent) => {
-    // Of several popups, and of what they open in their turn, only the one with the focus answers.
-    if (event.defaultPrevented || !this.element.contains(event.target as Node)) return;
-    if (event.key === 'Escape') this.hide();
-    if (event.key !== 'Tab') return;
-    const stops = [...this.element.querySelectorAll<HTMLElement>(focusable)].filter(
-      (stop) => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
-    );
-    const last = stops.at(event.shiftKey ? 0 : -1);
-    if (last && event.target !== last && !(event.shiftKey && event.target === this.element)) return;
-    event.preventDefault();
-    stops.at(event.shiftKey ? -1 : 0)?.focus();
-  };
-
-  private readonly onClick = (event: MouseEvent) => {
-    // What follows in the page was opened later, from this popup or over it.
-    const later = this.element.compareDocumentPosition(event.target as Node) & Node.DOCUMENT_POSITION_FOLLOWING;
-    if (this.autoHide && !later && event.target !== this.element) this.hide();
-  };
 }
 
 /** The app's popup. Without a close button it hides on a click anywhere else. */
@@ -148,8 +151,9 @@ export class VeltoPopupPanel extends DialogPopup {
     this.content.put(part);
   }
 
+  /** The page is no longer dimmed. */
   hideGlass(): void {
-    if (this.glass) this.glass.hidden = true;
+    delete this.element.dataset.glass;
   }
 
   private createCloseButton(): HTMLElement {

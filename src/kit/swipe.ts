@@ -1,3 +1,4 @@
+import { onPointer, type Drag, type Touched } from './pointer.ts';
 import { Widget, widgetOf, type WidgetLike } from './widget.ts';
 
 /** Told when a swipe leads to another page, which it then shows by `goToPage`. */
@@ -5,10 +6,22 @@ export interface SwipeOwner {
   navigate(page: number): void;
 }
 
+export interface SwipeSettings {
+  /** Whether a swipe may start there; at the sides of the window unless told. */
+  startsAt?(touched: Touched): boolean;
+  /** So many pixels lead on; a fifth of the page unless told. */
+  threshold?: number;
+}
+
 /** Part of the window at either side in which a swipe may start; the middle belongs to the page itself. */
 const edgeZone = 0.25;
+const isAtSide = ({ x }: Touched): boolean => {
+  const zone = window.innerWidth * edgeZone;
+  return x < zone || x > window.innerWidth - zone;
+};
 /** Part of a page's width that a swipe must cover to lead on. */
 const farEnough = 0.2;
+/** Back by so much, the user has thought better of it. */
 const steady = 10;
 const maximalDrift = 45;
 
@@ -17,28 +30,32 @@ export class SwipeNavigate extends Widget {
   owner: SwipeOwner | null = null;
   private readonly strip: HTMLElement;
   private page = 1;
-  /** `way` is 1 forward and -1 backward, 0 before the first move; `far` is how far the strip was pulled that way. */
-  private swipe: { x: number; y: number; way: number; far: number } | null = null;
 
-  constructor(container: WidgetLike, strip: WidgetLike) {
+  constructor(
+    container: WidgetLike,
+    strip: WidgetLike,
+    private readonly settings: SwipeSettings = {},
+  ) {
     super(widgetOf(container).element);
     this.strip = widgetOf(strip).element;
-    this.element.style.touchAction = 'pan-y';
-    this.listen(this.element, 'pointerdown', (event) => this.begin(event));
-    this.listen(this.element, 'pointermove', (event) => this.move(event));
-    this.listen(this.element, 'pointerup', () => this.finish());
-    this.listen(this.element, 'pointercancel', () => this.snapBack());
-    this.listen(this.element, 'dragstart', (event) => event.preventDefault());
+    const startsAt = settings.startsAt ?? isAtSide;
+    onPointer(this, { pull: (touched, isSideways) => (isSideways && startsAt(touched) ? this.swipe() : null) });
   }
 
   get currentPage(): number {
     return this.page;
   }
 
-  goToPage(page: number): void {
+  goToPage(page: number, isAnimated = false): void {
     if (!this.has(page)) return;
     this.page = page;
-    this.place();
+    this.place(0, isAnimated ? 0.3 : 0);
+  }
+
+  /** Shows that there is nothing more that way: 1 forward, -1 backward. */
+  bounce(way: number): void {
+    this.place(50 * way, 0.1);
+    setTimeout(() => this.place(0, 0.1), 100);
   }
 
   /** After the container has got another size. */
@@ -46,8 +63,10 @@ export class SwipeNavigate extends Widget {
     this.place();
   }
 
+  /** As long as nobody sees it, a strip has no width to count its pages by. */
   private has(page: number): boolean {
-    return page >= 1 && page <= Math.max(1, Math.floor(this.strip.clientWidth / this.element.clientWidth));
+    const { clientWidth } = this.element;
+    return page >= 1 && (!clientWidth || page <= Math.max(1, Math.floor(this.strip.clientWidth / clientWidth)));
   }
 
   private place(pulled = 0, seconds = 0): void {
@@ -55,40 +74,34 @@ export class SwipeNavigate extends Widget {
     this.strip.style.transform = `translate3d(${(1 - this.page) * this.element.clientWidth - pulled}px, 0, 0)`;
   }
 
-  private begin({ clientX: x, clientY: y, isPrimary, button }: PointerEvent): void {
-    const zone = window.innerWidth * edgeZone;
-    const startsAtEdge = x < zone || x > window.innerWidth - zone;
-    this.swipe = isPrimary && button === 0 && startsAtEdge ? { x, y, way: 0, far: 0 } : null;
-  }
-
-  private move({ clientX, clientY, pointerId }: PointerEvent): void {
-    const { swipe } = this;
-    if (!swipe) return;
-    const pulled = swipe.x - clientX;
-    if (Math.abs(clientY - swipe.y) > maximalDrift) return this.snapBack();
-    if (!swipe.way) {
-      if (Math.abs(pulled) < steady) return;
-      swipe.way = Math.sign(pulled);
-      this.element.setPointerCapture(pointerId);
-    }
-    const far = pulled * swipe.way;
-    if (far < swipe.far - steady) return this.snapBack();
-    swipe.far = Math.max(swipe.far, far);
-    if (this.has(this.page + swipe.way)) this.place(pulled);
-  }
-
-  private finish(): void {
-    const { swipe } = this;
-    if (!swipe) return;
-    this.swipe = null;
-    const next = this.page + swipe.way;
-    const leadsOn = swipe.far > this.element.clientWidth * farEnough && this.has(next);
-    if (leadsOn && this.owner) this.owner.navigate(next);
-    else this.place(0, 0.3);
-  }
-
-  private snapBack(): void {
-    if (this.swipe) this.place();
-    this.swipe = null;
+  private swipe(): Drag {
+    /** 1 forward and -1 backward. */
+    let way = 0;
+    /** How far the strip was pulled that way. */
+    let far = 0;
+    let isOver = false;
+    const cancel = () => {
+      if (!isOver) this.place();
+      isOver = true;
+    };
+    return {
+      move: ({ right, down }) => {
+        if (isOver) return;
+        way ||= -Math.sign(right);
+        const now = -right * way;
+        if (Math.abs(down) > maximalDrift || now < far - steady) return cancel();
+        far = Math.max(far, now);
+        if (this.has(this.page + way)) this.place(-right);
+      },
+      drop: () => {
+        if (isOver) return;
+        const next = this.page + way;
+        const { threshold = this.element.clientWidth * farEnough } = this.settings;
+        const leadsOn = far > threshold && this.has(next);
+        if (leadsOn && this.owner) this.owner.navigate(next);
+        else this.place(0, 0.3);
+      },
+      cancel,
+    };
   }
 }

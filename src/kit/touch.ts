@@ -101,36 +101,3 @@ export class TouchWrapper extends Wrapper {
     });
   }
 }
-
-/** Runs when a finger, pen or mouse rests on the widget; the device's own long press and the menu key count too. */
-export function onLongPress(widget: Widget, run: (event: Event) => void, delay = 500): void {
-  const { element } = widget;
-  let timer = 0;
-  let ran = false;
-  let start = { clientX: 0, clientY: 0 };
-  const stop = () => clearTimeout(timer);
-  const fire = (event: Event) => {
-    stop();
-    if (!ran) run(event);
-    ran = true;
-  };
-  widget.listen(element, 'pointerdown', (event) => {
-    stop();
-    start = event;
-    ran = false;
-    timer = window.setTimeout(fire, delay, event);
-  });
-  widget.listen(element, 'pointermove', ({ clientX, clientY }) => {
-    if (Math.hypot(clientX - start.clientX, clientY - start.clientY) > steady) stop();
-  });
-  for (const end of ['pointerup', 'pointercancel', 'pointerleave'] as const) widget.listen(element, end, stop);
-  widget.onDispose(stop);
-  widget.listen(element, 'keydown', () => (ran = false));
-  widget.listen(element, 'contextmenu', (event) => {
-    event.preventDefault();
-    fire(event);
-  });
-  // Letting go is no click.
-  const letGo = (event: Event) => ran && (event as MouseEvent).detail > 0 && event.stopImmediatePropagation();
-  widget.listen(element, 'click', letGo, { capture: true });
-}

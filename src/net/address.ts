@@ -6,7 +6,7 @@ import { followPosition } from './position.ts';
 export function getHostUrl(): string {
   const { userConnections, hostUrl, loginHostUrl } = VeltoConstants;
   const entered = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
-  // A slash at the end is no path, for which an http address would become another server's.
+  // Only an address with a path becomes https, and a slash at the end is none.
   const known = entered.replace(/\/+$/, '');
   const secure = known.lastIndexOf('https://');
   const rest = known.slice(secure < 0 ? 'http://'.length : secure + 'https://'.length);
@@ -15,7 +15,7 @@ export function getHostUrl(): string {
   return address;
 }
 
-/** The address as it is asked for: on the server's host, with the device and, where wanted, its position. */
+/** Adds the server's host, the device's id and, if the suite wants it, the position to an address. */
 export async function appendDeviceParams(url: string): Promise<string> {
   const address = checkNull(url);
   if (address.endsWith('.xml')) return address;

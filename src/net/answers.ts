@@ -1,74 +1,8 @@
-import {
-  equalsIgnoreCase,
-  messageOf,
-  openScreen,
-  plainAlert,
-  refuseWebPage,
-  VeltoConstants,
-  VeltoGlobal,
-} from '../base/index.ts';
-import { nativeShell } from '../bridges/index.ts';
-import { errorMarker, readErrors, sessionCodes, type ServerError } from '../contract/index.ts';
+import { equalsIgnoreCase, foreignPage, isWebPage, plainAlert, VeltoGlobal } from '../base/index.ts';
+import { readErrors, reportsErrors, tellsSessionEnd, type ServerError } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-
-export interface Answer {
-  status: number;
-  text: string;
-}
-
-let session = 0;
-
-/** Tells sessions apart: what an earlier one still answers says nothing about this one. */
-export const currentSession = (): number => session;
-
-export function beginSession(): void {
-  session++;
-  const state = VeltoGlobal.getInstance();
-  state.sessionOut = false;
-  state.loginReopened = false;
-}
-
-let waiting: (() => Promise<boolean>) | null = null;
-
-/**
- * The server does not know the user yet who is about to come in: his requests wait until `open` has made him known there.
- * Where that gives false he has to sign in again.
- */
-export function waitForSession(open: () => Promise<boolean>): void {
-  let opening: Promise<boolean> | undefined;
-  const wait = async () => {
-    opening ??= open().finally(() => (opening = undefined));
-    const isOpen = await opening;
-    end();
-    return isOpen;
-  };
-  const end = () => {
-    if (waiting === wait) waiting = null;
-    stopListening();
-  };
-  const stopListening = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn || end());
-  waiting = wait;
-}
-
-export const hasSession = async (): Promise<boolean> => !waiting || waiting();
-
-/** Leads to the sign-in that the page was started with. */
-export function redirectToLoginPage(): void {
-  const state = VeltoGlobal.getInstance();
-  state.sessionOut = true;
-  if (state.isSignedIn()) state.setSignedIn(false);
-  if (state.loginMode === 'MV') {
-    if (state.loginReopened) return;
-    state.loginReopened = true;
-    openScreen('login', `Login:${state.isHostedMode() ? 'True' : 'False'}`).catch((error) =>
-      plainAlert(messageOf(error)),
-    );
-  } else if (state.loginMode === 'TarvexVelto') {
-    document.body.replaceChildren();
-    window.open('/tarvex/jsp/login.html', '_self');
-  } else if (VeltoConstants.isNativeMode) void nativeShell.sessionEnded();
-  else plainAlert('No LoginMode set');
-}
+import { SuiteFailure, type Answer } from './failure.ts';
+import { currentSession, redirectToLoginPage } from './session.ts';
 
 const open = new Map<string, Promise<unknown>>();
 
@@ -76,25 +10,31 @@ const open = new Map<string, Promise<unknown>>();
 function showOnce(text: string): Promise<unknown> {
   let shown = open.get(text);
   if (!shown) {
-    shown = VeltoAlertBox.getInstance().showConfirm(text).finally(() => open.delete(text)); // prettier-ignore
+    shown = VeltoAlertBox.getInstance()
+      .showConfirm(text)
+      .finally(() => open.delete(text));
     open.set(text, shown);
   }
   return shown;
 }
 
-/** Who asks may take over what the server finds wrong: true when the user sees it without a message. */
+/** Lets the caller show an error itself: it returns true for those that it has shown. */
 export type TakeError = (error: ServerError) => boolean;
+
+const isForUser = (error: ServerError, takeError?: TakeError) =>
+  !takeError?.(error) && equalsIgnoreCase(error.type, 'X');
 
 /** Shows the errors meant for the user; gives how many there are. `closed` runs as each message goes. */
 function showErrors(xml: string, closed?: () => void, takeError?: TakeError): number {
-  const shown = readErrors(xml).filter((error) => !takeError?.(error) && equalsIgnoreCase(error.type, 'X'));
+  const shown = readErrors(xml).filter((error) => isForUser(error, takeError));
   for (const { message, description } of shown)
     void showOnce(`Message : ${message}\nDescription: ${description}`).then(closed);
   return shown.length;
 }
 
 /** Shows what a text with one or more `Errors` reports. */
-export function showServerErrors(errors: string, takeError?: TakeError): void {
+export function showServerErrors(text: string, takeError?: TakeError): void {
+  const errors = errorsIn(text);
   try {
     showErrors(`<Root>${errors}</Root>`, undefined, takeError);
   } catch {
@@ -102,7 +42,7 @@ export function showServerErrors(errors: string, takeError?: TakeError): void {
   }
 }
 
-/** A message stays the way out of the session until the user has read it; without one the way is open at once. */
+/** Opens the sign-in when the user has closed the server's messages, or at once if there are none. */
 function endSession(text: string): void {
   let messages = 0;
   try {
@@ -113,29 +53,70 @@ function endSession(text: string): void {
   if (messages === 0) redirectToLoginPage();
 }
 
-/** Why an answer is not to be read; the user has been told. Nothing when it may be. */
-export function refusalOf(
-  { text }: Answer,
-  takeError?: TakeError,
-  askedIn = session,
-): 'session' | 'errors' | undefined {
-  if (sessionCodes.some((code) => text.includes(code))) {
-    if (askedIn === session && !VeltoGlobal.getInstance().sessionOut) endSession(text);
-    return 'session';
+/** From the first list of errors to the last one; the empty text where there is none. */
+const errorsIn = (text: string) => /<Errors>.*<\/Errors>/s.exec(text)?.[0] ?? '';
+
+/** What the server reports, in words for a user who has not seen it; none where it is not meant for him. */
+function refusalText(text: string, takeError?: TakeError): string | undefined {
+  const errors = errorsIn(text);
+  try {
+    const told = readErrors(`<Root>${errors}</Root>`).filter((error) => isForUser(error, takeError));
+    return told.length
+      ? told.map(({ message, description }) => `${message}\n${description}`.trim()).join('\n')
+      : undefined;
+  } catch {
+    return `Return Exception Message : ${errors}`;
   }
-  if (!text.includes(errorMarker)) return undefined;
-  const errors = /<Errors>.*<\/Errors>/s.exec(text)?.[0];
+}
+
+export interface Expectation {
+  /** The server's errors are not shown; the failure's message holds them. */
+  quiet?: boolean;
+  takeError?: TakeError;
+  /** A web page is what was asked for. */
+  isPage?: boolean;
+}
+
+/** Ends the session, unless the answer belongs to an earlier one. During a sign-in its form tells the user. */
+function refuseSessionEnd(answer: Answer, askedIn: number): never {
+  const isCurrent = askedIn === currentSession();
+  const isSignedIn = VeltoGlobal.getInstance().isSignedIn();
+  if (isCurrent && isSignedIn) endSession(answer.text);
+  throw new SuiteFailure('session', { words: (isCurrent && !isSignedIn) || undefined, answer });
+}
+
+/** Throws where the server has ended the session, or refuses what was asked. The user has been told, unless `quiet`. */
+export function refuseErrors(
+  answer: Answer,
+  { quiet, takeError }: Expectation = {},
+  askedIn: number = currentSession(),
+): void {
+  const { text } = answer;
+  if (tellsSessionEnd(text)) refuseSessionEnd(answer, askedIn);
+  if (!reportsErrors(text)) return;
+  if (quiet) throw new SuiteFailure('errors', { words: refusalText(text, takeError), answer });
+  const errors = errorsIn(text);
   if (errors) showServerErrors(errors, takeError);
-  return 'errors';
+  throw new SuiteFailure('errors', { answer });
 }
 
-/** What the server has answered. One that fails sends a page of its own instead, and so may the network. */
-export function textOf({ status, text }: Answer): string {
-  if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
-  refuseWebPage(text);
-  return text;
+/** Throws where the server has failed, or something else has answered in its place. */
+export function refuseFailure(answer: Answer, isPage = false): void {
+  const { status, text } = answer;
+  if (status < 200 || status > 299)
+    throw new SuiteFailure('answer', {
+      words: `The server has not answered (status ${status}). Please try again.`,
+      answer,
+    });
+  if (!isPage && isWebPage(text)) throw new SuiteFailure('answer', { words: foreignPage, answer });
 }
 
-/** For answers of plain requests: whether they may be read. */
-export const checkResponse = (answer: Answer, takeError?: TakeError): boolean =>
-  refusalOf(answer, takeError) === undefined;
+/** Whether an answer that did not come through `askSuite` may be read. Shows the errors that it reports. */
+export function checkResponse(answer: Answer, takeError?: TakeError): boolean {
+  try {
+    refuseErrors(answer, { takeError });
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,11 +1,19 @@
-import { VeltoGlobal } from '../base/index.ts';
-import { beginSession } from './answers.ts';
+import { exportToWindow, VeltoGlobal } from '../base/index.ts';
+import { beginSession } from './session.ts';
 import { forgetPosition } from './position.ts';
 
 export function contribute(): void {
-  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => {
-    if (!signedIn) return;
-    beginSession();
-    forgetPosition();
+  const { events } = VeltoGlobal.getInstance();
+  // Page scripts of the suite open sockets of their own by it.
+  events.on('started', () => {
+    if (!('wsapi' in window))
+      void import('./push/socket.ts').then(
+        ({ wsapi }) => exportToWindow({ wsapi }),
+        () => {},
+      );
+  });
+  events.on('signedIn', (signedIn) => {
+    beginSession(signedIn);
+    if (signedIn) forgetPosition();
   });
 }

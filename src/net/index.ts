@@ -1,13 +1,9 @@
-export * from './address.ts';
-export {
-  checkResponse,
-  redirectToLoginPage,
-  showServerErrors,
-  textOf,
-  waitForSession,
-  type Answer,
-  type TakeError,
-} from './answers.ts';
+export { appendDeviceParams, getHostUrl } from './address.ts';
+export { checkResponse, showServerErrors, type TakeError } from './answers.ts';
+export { askFile, askSuite, suiteAddress, type Parameters, type SuiteQuestion } from './ask.ts';
+export { SuiteFailure, tellFailure, failureText, type Answer, type FailureReason } from './failure.ts';
+export * from './network.ts';
 export * from './pictures.ts';
-export * from './request.ts';
-export * from './start-checks.ts';
+export { checkGpsShowSetting } from './position.ts';
+export { listenToPush } from './listen.ts';
+export { redirectToLoginPage } from './session.ts';

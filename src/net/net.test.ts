@@ -1,24 +1,27 @@
 import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest';
 import { startSuite, type TestSuite } from '../../server/for-tests.ts';
-import { busyStack, defineScreen, DynamicHashMap, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { busyStack, defineScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
-import { errorAnswer, writeErrors } from '../contract/index.ts';
+import { errorAnswer, tellsSessionEnd, writeErrors } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { contribute } from './contribution.ts';
 import {
   appendDeviceParams,
+  askFile,
+  askSuite,
   checkResponse,
   getHostUrl,
   redirectToLoginPage,
-  registerOfflineRoad,
-  VeltoRequestBuilder,
-  type Answer,
+  suiteAddress,
+  tellFailure,
+  type SuiteFailure,
+  type SuiteQuestion,
 } from './index.ts';
 
 const state = VeltoGlobal.getInstance();
 const before = { ...VeltoConstants };
 const openLogin = vi.fn((_marker: string) => ({ screenKey: '', enter() {}, close() {} }));
-const welcome = '/tarvex/WelcomeMsgServlet?action=WELCOMEMSG';
+const welcome = { servlet: 'WelcomeMsgServlet', parameters: { action: 'WELCOMEMSG' } };
 
 let suite: TestSuite;
 let confirm: MockInstance<VeltoAlertBox['showConfirm']>;
@@ -42,13 +45,8 @@ afterEach(() => {
   expect(busyStack.size).toBe(0);
 });
 
-const request = (entries: Record<string, string | null> = {}) =>
-  new VeltoRequestBuilder('GET', welcome).sendMapRequest(DynamicHashMap.of(entries));
-const endingOf = (answer: Promise<{ text: string }>) =>
-  answer.then(
-    ({ text }) => text,
-    ({ reason }) => reason,
-  );
+const request = (options: Partial<SuiteQuestion> = {}) => askSuite({ ...welcome, ...options });
+const endingOf = (answer: Promise<string>) => answer.catch(({ reason }: SuiteFailure) => reason);
 const dialogs = () => confirm.mock.calls.map(([message]) => message);
 const alerts = () => vi.mocked(window.alert).mock.calls.map(([message]) => message);
 
@@ -80,6 +78,32 @@ test('device and position travel encoded, each as one value', async () => {
   expect(await appendDeviceParams('https://o/a?b=c')).toBe(
     'https://o/a?b=c&DEVICEUUID=d%261&CURRENT_GEO_POS=&CURRENT_GEO_POS_NAME=Hill%20%26%20Co%3D%231&GEOPOS_ACCURACY=',
   );
+});
+
+test('values are encoded once, in the body of a POST; what is undefined stays here', async () => {
+  const parameters = { action: 'WELCOMEMSG', NAME: 'Hill & Co=#1', NO: 2, GONE: undefined };
+  await request({ method: 'POST', parameters });
+  const [{ url, body }] = suite.requests as [TestSuite['requests'][0]];
+  expect(body).toBe('action=WELCOMEMSG&NAME=Hill%20%26%20Co%3D%231&NO=2');
+  expect(url).not.toContain('NAME');
+  VeltoConstants.hostUrl = 'https://h';
+  const addresses = ['a?b=1', '/a/b.png', 'https://o/a'].map((address) => suiteAddress(address, { c: '&' }));
+  expect(addresses).toEqual(['https://h/tarvex/a?b=1&c=%26', 'https://h/a/b.png?c=%26', 'https://o/a?c=%26']);
+});
+
+test('files travel as a form, and tell how far they are', async () => {
+  const form = new FormData();
+  form.append('file', new File(['content of the file'], 'a.txt'));
+  const parts: number[] = [];
+  expect(await request({ form, onProgress: (part) => parts.push(part) })).toBe('Welcome to the suite');
+  expect(parts).toEqual([0.5, 1]);
+  expect(suite.requests).toMatchObject([{ method: 'POST', body: expect.stringContaining('content of the file') }]);
+});
+
+test('a file comes as it is; a page in its place is none', async () => {
+  expect(await (await askFile(welcome)).text()).toBe('Welcome to the suite');
+  suite.try('page');
+  await expect(askFile(welcome)).rejects.toMatchObject({ reason: 'answer', isKnown: false });
 });
 
 describe('position', () => {
@@ -124,15 +148,14 @@ describe('position', () => {
 });
 
 describe('weak network', () => {
-  const inEditor = { OFFLINE_ENABLED: 'true', METHOD_NAME: 'endTransaction' };
+  const inEditor = { isOfflineEnabled: true, finishes: true };
   beforeEach(() => {
-    state.keepOnline = true;
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR 2G');
   });
 
   test('stops an editor that may work offline', async () => {
     state.connectionMode = 'AUTO';
-    expect(await endingOf(request({ OFFLINE_ENABLED: 'True' }))).toBe('poor');
+    expect(await endingOf(request({ isOfflineEnabled: true }))).toBe('poor');
     expect(alerts()).toEqual(['Poor Network']);
     expect(suite.requests).toEqual([]);
   });
@@ -144,23 +167,8 @@ describe('weak network', () => {
   });
 
   test('is not looked at for anything else', async () => {
-    expect(await endingOf(request({ ...inEditor, OFFLINE_ENABLED: null }))).toBe('Welcome to the suite');
+    expect(await endingOf(request({ finishes: true }))).toBe('Welcome to the suite');
   });
-});
-
-test('the offline road takes what may stay offline, and can ask the server after all', async () => {
-  const road = vi.fn((_request, send: () => Promise<Answer>) => send());
-  registerOfflineRoad(road);
-  await request({ OFFLINE_ENABLED: 'TRUE' });
-  expect(road).toHaveBeenCalledOnce();
-  state.setHostedMode(true);
-  await request({ OFFLINE_ENABLED: 'true' });
-  state.setHostedMode(false);
-  state.keepOnline = true;
-  await request({ OFFLINE_ENABLED: 'true' });
-  await request();
-  expect(road).toHaveBeenCalledOnce();
-  expect(suite.requests).toHaveLength(4);
 });
 
 test('without a network all that wait get one question, whose OK tries again', async () => {
@@ -174,9 +182,14 @@ test('without a network all that wait get one question, whose OK tries again', a
 
   suite.network = false;
   confirm.mockResolvedValue(false);
-  expect(await endingOf(request())).toBe('network');
+  await expect(request()).rejects.toMatchObject({ reason: 'network', isKnown: true });
   confirm.mockClear();
-  expect(await endingOf(request({ IS_BACKGROUND_SYNC: 'true' }))).toBe('network');
+  // Nobody is led back to the same question: whoever has asked tells what is missing.
+  confirm.mockResolvedValue(true);
+  await expect(request()).rejects.toMatchObject({ reason: 'network', isKnown: false });
+  expect(confirm).toHaveBeenCalledOnce();
+  confirm.mockClear();
+  expect(await endingOf(request({ quiet: true }))).toBe('network');
   expect(confirm).not.toHaveBeenCalled();
 });
 
@@ -199,11 +212,9 @@ test('an answer that comes when somebody else has signed in is not for him', asy
   expect(confirm).not.toHaveBeenCalled();
 });
 
-test('a request that shows no indicator leaves the indicator of others alone', async () => {
+test('a quiet request leaves the indicator of others alone', async () => {
   busyStack.push();
-  const quiet = new VeltoRequestBuilder('GET', welcome);
-  quiet.showLoading = false;
-  const answer = quiet.sendDataRequest('');
+  const answer = request({ quiet: true });
   expect(busyStack.size).toBe(1);
   await answer;
   expect(busyStack.size).toBe(1);
@@ -211,8 +222,21 @@ test('a request that shows no indicator leaves the indicator of others alone', a
 });
 
 test("an address that is none is the caller's error, not a lost network", async () => {
-  await expect(new VeltoRequestBuilder('GET', 'http://[').sendDataRequest('')).rejects.toThrow(TypeError);
+  VeltoConstants.hostUrl = 'http://[';
+  await expect(request()).rejects.toThrow(TypeError);
   expect(confirm).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['status500', 'The server has not answered (status 500). Please try again.'],
+  ['page', 'A web page came in the place of the answer. The network may want you to sign in to it.'],
+  ['errors', 'The server refused this.\nSet by a trial.'],
+] as const)('who asks quietly tells it himself: %s', async (kind, words) => {
+  suite.try(kind);
+  const failure: unknown = await request({ quiet: true }).catch((error) => error);
+  expect([...dialogs(), ...alerts()]).toEqual([]);
+  tellFailure(failure, 'Orders: ');
+  expect(alerts()).toEqual([`Orders: ${words}`]);
 });
 
 describe('errors in an answer', () => {
@@ -252,6 +276,29 @@ describe('the end of a session', () => {
     state.setSignedIn(true);
     expect(checkResponse({ status: 200, text: 'SESSIONKIL' })).toBe(false);
     await vi.waitFor(() => expect(openLogin).toHaveBeenCalledTimes(2));
+  });
+
+  test.each([
+    [true, 'SESSIONEXP'],
+    [true, ' <Root><![CDATA[SESSIONOUT]]></Root>'],
+    [true, errorAnswer({ id: 'SESSIONKIL', message: 'Over', description: '' })],
+    [true, errorAnswer({ id: 'E1', message: 'SESSIONCHG', description: 'Signed in elsewhere' })],
+    [true, '<Root><Errors><error type="X" id="SESSIONEXP"/></Errors></Root>'],
+    [false, '<Root><row><name><![CDATA[SESSIONEXP]]></name></row></Root>'],
+    [false, '<Root><row><name>SESSIONEXP Ltd</name><note><![CDATA[<error id="SESSIONEXP">]]></note></row></Root>'],
+    [false, JSON.stringify([{ name: 'SESSIONEXP', note: '<error id=1>' }])],
+  ])('is told, %s, by %s', (isOver, text) => {
+    expect([tellsSessionEnd(text), checkResponse({ status: 200, text })]).toEqual([isOver, !isOver]);
+  });
+
+  test('leads to the sign-in as soon as its code can be loaded', async () => {
+    const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+    const load = vi.fn(async () => openLogin);
+    load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module: https://h/login.js'));
+    defineScreen('login', load);
+    redirectToLoginPage();
+    await vi.waitFor(() => expect(openLogin).toHaveBeenCalledOnce());
+    expect(alert.mock.calls).toEqual([[expect.stringMatching(/^This part of the app could not be loaded/)]]);
   });
 
   test('told to a request of an earlier session does not end the new one', async () => {

@@ -4,7 +4,7 @@ import { nativeShell } from '../bridges/index.ts';
 export async function downloadPicture(address: string, path: string): Promise<void> {
   const answer = await fetch(address, { credentials: 'include' });
   const picture = await answer.blob();
-  // The page of a network that wants to be signed in to would stand for the picture from now on.
+  // Some networks answer with their own sign-in page, which must not be stored as the picture.
   if (!answer.ok || picture.type.startsWith('text/html')) throw new Error(`There is no picture at ${address}`);
   await nativeShell.files.write(path, picture);
 }
@@ -13,7 +13,7 @@ export async function downloadPicture(address: string, path: string): Promise<vo
 export async function findPicture(path: string): Promise<string | null> {
   const picture = await nativeShell.files.read(path);
   if (!picture) return null;
-  // A file tells no type, and a drawing shows by its type only.
+  // Stored files have no type, and browsers show an SVG picture only with its type.
   const type = (await picture.slice(0, 1).text()) === '<' ? 'image/svg+xml' : '';
   return URL.createObjectURL(picture.slice(0, picture.size, type));
 }

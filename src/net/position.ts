@@ -1,9 +1,18 @@
-import { messageOf, plainAlert, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
+import {
+  debugLog,
+  equalsIgnoreCase,
+  messageOf,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  writeTraceLog,
+} from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
+import { SuiteFailure } from './failure.ts';
 
-/** A position serves the requests of the next minute too; else each of them would wait for the device. */
+/** A position that was found is used for one minute, so that not every request waits for the device. */
 const freshFor = 60_000;
 
 let foundAt = -Infinity;
@@ -11,7 +20,7 @@ let search: Promise<void> | undefined;
 let question: Promise<boolean> | undefined;
 let goesWithout = false;
 
-/** Position and the user's answer hold until the next sign-in. */
+/** Called at each sign-in: the position is looked for, and the user asked about it, anew. */
 export function forgetPosition(): void {
   foundAt = -Infinity;
   goesWithout = false;
@@ -66,15 +75,19 @@ const failures = [
   'The request to get user location timed out.',
 ];
 
-async function ask(error: unknown): Promise<boolean> {
+/** What to ask or tell the user when there is no position. */
+function wordsFor(error: unknown): string {
   const failure = failures[Number(error instanceof NativeFailure && error.reason)] ?? failures[0]!;
   const option = VeltoConstants.GEO_POS_OPTION;
-  if (option === '1')
-    return VeltoAlertBox.getInstance().showConfirm(
-      `Message : ${failure}\nDescription: Do you want to continue without GPS ?`,
-    );
-  const required = option === '2' || option === '3';
-  plainAlert(required ? `${failure}\nPlease turn ON GPS and Try Again.` : 'Application Error : GPS Configuration');
+  if (option === '1') return `Message : ${failure}\nDescription: Do you want to continue without GPS ?`;
+  const isRequired = option === '2' || option === '3';
+  return isRequired ? `${failure}\nPlease turn ON GPS and Try Again.` : 'Application Error : GPS Configuration';
+}
+
+async function ask(error: unknown): Promise<boolean> {
+  const words = wordsFor(error);
+  if (VeltoConstants.GEO_POS_OPTION === '1') return VeltoAlertBox.getInstance().showConfirm(words);
+  plainAlert(words);
   return false;
 }
 
@@ -82,4 +95,20 @@ async function ask(error: unknown): Promise<boolean> {
 export async function goesOnWithoutPosition(error: unknown): Promise<boolean> {
   goesWithout = await (question ??= ask(error).finally(() => (question = undefined)));
   return goesWithout;
+}
+
+/** For requests that ask the user nothing. Throws if the suite requires a position. */
+export function goOnQuietly(error: unknown): void {
+  if (VeltoConstants.GEO_POS_OPTION !== '1') throw new SuiteFailure('gps', { words: wordsFor(error) });
+}
+
+/** Where the position is required, the device shows its location settings; its answer comes back. */
+export async function checkGpsShowSetting(): Promise<unknown> {
+  const state = VeltoGlobal.getInstance();
+  const option = VeltoConstants.GEO_POS_OPTION;
+  writeTraceLog(`In VeltoGlobal checkGpsShowSetting GPS_ENFORCED [${option}]`);
+  const required = option === '2' || option === '3';
+  if (!equalsIgnoreCase(state.callerInterface, 'MOBILE') || state.isHostedMode() || !required) return true;
+  debugLog('In VeltoGlobal befor calling showGPSSettings');
+  return nativeShell.exec('GpsTracking', 'showGPSSettings', [option]);
 }

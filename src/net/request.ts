@@ -1,90 +1,33 @@
-import {
-  busyStack,
-  DynamicHashMap,
-  equalsIgnoreCase,
-  isTrue,
-  messageOf,
-  plainAlert,
-  VeltoConstants,
-  VeltoGlobal,
-  writeLog,
-} from '../base/index.ts';
-import { isPoor, nativeShell } from '../bridges/index.ts';
+import { busyStack, messageOf, plainAlert, VeltoGlobal, writeLog } from '../base/index.ts';
 import { sessionCodes } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
 import { appendDeviceParams } from './address.ts';
-import { currentSession, hasSession, refusalOf, type Answer, type TakeError } from './answers.ts';
-import { findPosition, goesOnWithoutPosition, isPositionWanted } from './position.ts';
+import { refuseErrors, refuseFailure, type Expectation } from './answers.ts';
+import { SuiteFailure, type Answer } from './failure.ts';
+import { isNetworkPoor, isOffline } from './network.ts';
+import { plainRequest, type Method, type PlainOptions } from './plain.ts';
+import { currentSession, hasSession } from './session.ts';
+import { findPosition, goesOnWithoutPosition, goOnQuietly, isPositionWanted } from './position.ts';
 
-export type Method = 'GET' | 'POST';
-export type StopReason = 'network' | 'poor' | 'gps' | 'session' | 'errors';
-
-/** A request that gave no usable answer. The user has been told already. */
-export class RequestStopped extends Error {
-  constructor(
-    readonly reason: StopReason,
-    readonly answer?: Answer,
-  ) {
-    super(`Request stopped: ${reason}`);
-  }
+export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> {
+  /** Nobody waits for the answer: no busy indicator and no question to the user. Who asks hears what went wrong. */
+  quiet?: boolean;
+  /** Ends the request. Nobody is told. */
+  signal?: AbortSignal;
+  /** Asking twice does no harm. Such a request ends after three minutes; a GET always does. */
+  isRepeatable?: boolean;
+  /** A quiet request waits for the device's position too, where the suite wants one. All others do. */
+  needsPosition?: boolean;
+  /** The editor that asks can go on without the server, so that a weak network isn't worth a try. */
+  isOfflineEnabled?: boolean;
+  /** The request ends the transaction of such an editor. */
+  finishes?: boolean;
 }
 
-/** Tells the user of a failure, after the words that say where. What stopped a request he knows already. */
-export function tellFailure(error: unknown, words = ''): void {
-  if (error instanceof RequestStopped) return;
-  plainAlert(words + messageOf(error));
-  writeLog((error instanceof Error && error.stack) || messageOf(error));
-}
-
-export interface OfflineRequest {
-  method: Method;
-  url: string;
-  envelope: DynamicHashMap;
-}
-
-/** Takes the requests of offline-enabled editors; `send` asks the server after all. */
-export type OfflineRoad = (request: OfflineRequest, send: () => Promise<Answer>) => Promise<Answer>;
-
-let offlineRoad: OfflineRoad | undefined;
-
-export function registerOfflineRoad(road: OfflineRoad): void {
-  offlineRoad = road;
-}
-
-/**
- * Asks an address as it stands: no busy indicator, no position, no check of the answer. A text as body is form data.
- * Rejects when nothing comes back, or comes too late for the user who has asked.
- */
-export async function plainRequest(
-  method: Method,
-  url: string,
-  options: Pick<RequestInit, 'body' | 'headers' | 'signal'> = {},
-): Promise<Answer> {
-  const headers = new Headers(options.headers);
-  if (typeof options.body === 'string' && !headers.has('Content-Type'))
-    headers.set('Content-Type', 'application/x-www-form-urlencoded');
-  const { userId } = VeltoConstants;
-  const response = await fetch(url, { credentials: 'include', method, ...options, headers });
-  const answer = { status: response.status, text: await response.text() };
-  // Who has signed in since would see and keep it as his own.
-  if (userId && userId !== VeltoConstants.userId) throw new RequestStopped('session');
-  return answer;
-}
-
-/** So long the server may take over what can be asked again: nobody waits for ever behind the busy indicator. */
+/** How long to wait for an answer that can be asked for again. */
 const patience = 180_000;
 
-/** Whether the network is too weak to work on. */
-export async function isNetworkPoor(): Promise<boolean> {
-  try {
-    return isPoor(await nativeShell.checkBandwidth());
-  } catch {
-    return nativeShell.connectionType() === 'none';
-  }
-}
-
-/** What an editor gets when it finishes on a poor network: nothing has been sent. */
+/** What an editor gets when it finishes on a weak network: nothing has been sent. */
 const notFinished: Answer = {
   status: 200,
   text:
@@ -97,40 +40,24 @@ let networkWarning: Promise<boolean> | undefined;
 /** One question for all requests that lose the network together; OK tries again. */
 function warnOfNetwork(): Promise<boolean> {
   return (networkWarning ??= VeltoAlertBox.getInstance()
-    .showConfirm('This functionality requires network connection. \nPlease connect and try again', 'Warning')
+    .showConfirm(new SuiteFailure('network').message, 'Warning')
     .finally(() => (networkWarning = undefined)));
 }
 
-/** Takes a request of the app to the server and gives the checked answer. Each request has a builder of its own. */
+/** Takes one request of the app to the server and gives the checked answer. */
 export class VeltoRequestBuilder {
-  /** Shows the busy indicator while the request runs. */
-  showLoading = true;
-  takeError?: TakeError;
-  /** Ends the request like a lost network. */
-  signal?: AbortSignal;
-  /** Asking again does no harm. What only reads needs not say so. */
-  isRepeatable: boolean;
   private busy = false;
 
   constructor(
     readonly method: Method,
     readonly url: string,
-  ) {
-    this.isRepeatable = method === 'GET';
-  }
+    readonly options: RequestOptions = {},
+  ) {}
 
-  sendDataRequest(data: string): Promise<Answer> {
-    return this.sendMapRequest(DynamicHashMap.of<string | null>({ REQUEST_DATA: data }));
-  }
-
-  async sendMapRequest(envelope: DynamicHashMap): Promise<Answer> {
-    const state = VeltoGlobal.getInstance();
-    const staysOffline = isTrue(envelope.get('OFFLINE_ENABLED')) && !state.keepOnline && !state.isHostedMode();
-    const send = () => this.send(envelope);
+  async sendDataRequest(body?: string | FormData): Promise<Answer> {
     this.setBusy(true);
     try {
-      if (!offlineRoad || !staysOffline) return await send();
-      return await offlineRoad({ method: this.method, url: this.url, envelope }, send);
+      return await this.send(body);
     } finally {
       this.setBusy(false);
     }
@@ -138,23 +65,23 @@ export class VeltoRequestBuilder {
 
   /** The request holds at most one level of the busy stack, and none while the user is asked something. */
   private setBusy(busy: boolean): void {
-    if (!this.showLoading || busy === this.busy) return;
+    if (this.options.quiet || busy === this.busy) return;
     this.busy = busy;
     VeltoGlobal.getInstance().setLoading(busy);
   }
 
-  private async send(envelope: DynamicHashMap): Promise<Answer> {
-    VeltoConstants.GEO_POS_OPTION = (await VeltoStorage.getItem('GEO_POS_OPTION')) || VeltoConstants.GEO_POS_OPTION;
+  private async send(body?: string | FormData): Promise<Answer> {
+    const { quiet, isOfflineEnabled, finishes, needsPosition = !quiet } = this.options;
     const automatic = VeltoGlobal.getInstance().connectionMode === 'AUTO';
-    const finishes = equalsIgnoreCase(envelope.get('METHOD_NAME'), 'endTransaction');
-    if (isTrue(envelope.get('OFFLINE_ENABLED')) && (automatic || finishes) && (await this.findsPoorNetwork())) {
+    if (isOfflineEnabled && (automatic || finishes) && (await this.findsPoorNetwork())) {
       if (!automatic) return notFinished;
       this.setBusy(false);
+      if (quiet) throw new SuiteFailure('poor', { words: true });
       plainAlert('Poor Network');
-      throw new RequestStopped('poor');
+      throw new SuiteFailure('poor');
     }
-    if (isPositionWanted()) await this.waitForPosition();
-    return this.exchange(envelope);
+    if (needsPosition && isPositionWanted()) await this.waitForPosition();
+    return this.exchange(body);
   }
 
   private async findsPoorNetwork(): Promise<boolean> {
@@ -171,36 +98,38 @@ export class VeltoRequestBuilder {
     try {
       await findPosition();
     } catch (error) {
+      if (this.options.quiet) return goOnQuietly(error);
       this.setBusy(false);
-      if (!(await goesOnWithoutPosition(error))) throw new RequestStopped('gps');
+      if (!(await goesOnWithoutPosition(error))) throw new SuiteFailure('gps');
     }
   }
 
-  private async exchange(envelope: DynamicHashMap): Promise<Answer> {
+  private async exchange(body?: string | FormData, isRepeat = false): Promise<Answer> {
     this.setBusy(true);
+    const { quiet, signal, isRepeatable = this.method === 'GET' } = this.options;
     const session = currentSession();
-    const inBackground = isTrue(envelope.get('IS_BACKGROUND_SYNC'));
-    // An address that is none fails here, not as a lost network.
+    // An invalid address throws here, or it would be reported as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
-    const body = this.method === 'POST' ? (envelope.get('REQUEST_DATA') ?? '') : undefined;
     const ask = async () => {
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
-      const signal = this.signal ?? (this.isRepeatable ? AbortSignal.timeout(patience) : undefined);
-      return plainRequest(this.method, href, { body, signal });
+      const limit = signal ?? (isRepeatable ? AbortSignal.timeout(patience) : undefined);
+      return plainRequest(this.method, href, { ...this.options, body, signal: limit });
     };
     const answer = await ask().catch((error) => {
-      if (error instanceof RequestStopped) throw error;
+      if (error instanceof SuiteFailure) throw error;
       writeLog(`No answer from the server: ${messageOf(error)}`);
       return null;
     });
     this.setBusy(false);
-    if (inBackground || !answer) VeltoGlobal.getInstance().backgroundSync = answer !== null;
-    if (!answer) {
-      if (inBackground || !(await warnOfNetwork())) throw new RequestStopped('network');
-      return this.exchange(envelope);
+    if (answer) {
+      refuseErrors(answer, this.options, session);
+      refuseFailure(answer, this.options.isPage);
+      return answer;
     }
-    const refusal = refusalOf(answer, this.takeError, session);
-    if (refusal) throw new RequestStopped(refusal, answer);
-    return answer;
+    if (signal?.aborted) throw new SuiteFailure('network');
+    // The question comes only once. After a second failure the caller tells the user.
+    if (quiet || isRepeat) throw new SuiteFailure('network', { words: true });
+    if (!(await warnOfNetwork()) || isOffline()) throw new SuiteFailure('network');
+    return this.exchange(body, true);
   }
 }

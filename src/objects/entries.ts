@@ -1,8 +1,27 @@
-import { checkNull, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { checkNull, VeltoConstants, VeltoGlobal, type Screens } from '../base/index.ts';
 import type { MenuEntry } from '../contract/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 
-const screens: Record<string, string> = {
+/** How an object's screen begins, beside its menu entry. */
+export interface ObjectStart {
+  /** "A" adds, "E" edits, "V" only shows. */
+  mode?: 'A' | 'E' | 'V';
+  /** The record's key, each value followed by ":". */
+  keyValues?: string;
+  /** Values that a new transaction begins with, by column. */
+  presets?: Record<string, string>;
+  /** Id of the link that has led here. It is not offered again. */
+  cameBy?: string;
+  /** From outside the app, for a wizard: XML whose `startForm` names the form that it begins with. */
+  wizardParameters?: string;
+}
+
+/** Screens that show an object. */
+export type ObjectScreen = {
+  [Name in keyof Screens]: [entry: MenuEntry, start?: ObjectStart] extends Screens[Name] ? Name : never;
+}[keyof Screens];
+
+const screens: Record<string, ObjectScreen> = {
   T: 'feed',
   W: 'editor',
   Z: 'editor',
@@ -18,14 +37,14 @@ const screens: Record<string, string> = {
   J: 'component',
 };
 /** Objects with a screen of their own. */
-const ownScreens: Record<string, string> = {
+const ownScreens: Record<string, ObjectScreen> = {
   'S survey_tracking': 'surveyTracking',
   'S emp_survey_summary': 'surveySummary',
   'A message_comp': 'notifications',
 };
 
 /** Name of the screen that shows an entry; null when there is none for its type. */
-export function getScreenName({ objType, objName }: Pick<MenuEntry, 'objType' | 'objName'>): string | null {
+export function getScreenName({ objType, objName }: Pick<MenuEntry, 'objType' | 'objName'>): ObjectScreen | null {
   const letter = objType.trim().toUpperCase();
   return ownScreens[`${letter} ${objName}`] ?? screens[letter] ?? null;
 }

@@ -16,8 +16,8 @@ export type FeedMatchType = (typeof FeedMatchType)[keyof typeof FeedMatchType];
 export type FeedSelectionMode = 'S' | 'U' | 'A';
 
 /**
- * Tells rows that hold a value in one of the columns, a list with commas; without a name any column counts. Only what
- * must equal the value must be written like it.
+ * Tests rows for a value in one of the columns, a list with commas; an empty list searches all columns. Letter case
+ * counts only for the match type "equals".
  */
 export function matches(
   columns: string,
@@ -58,7 +58,7 @@ const kinds: ((text: string) => number)[] = [
   readDate(() => VeltoConstants.applDateTimeFormat),
 ];
 
-/** A column holds numbers, dates, times or texts: one kind of comparison sorts all of it. */
+/** Sorts a column as numbers, dates or times when every value is one, otherwise as texts. */
 function sortKeys(texts: string[]): (number | string)[] {
   for (const read of kinds) {
     const known = new Map<string, number>();

@@ -1,11 +1,14 @@
-import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { perSession } from '../base/index.ts';
 import {
   readFormLayout,
+  readFormView,
   readObjectDetails,
   splitKey,
+  taxLineForm,
   type ActionInfoBean,
   type FormField,
   type FormLayout,
+  type FormView,
   type ItemChangeField,
   type LinkActionInfoBean,
   type ObjectAnswer,
@@ -16,7 +19,6 @@ import {
   type RowValues,
 } from '../contract/index.ts';
 import { registerObjectDetails } from '../offline/index.ts';
-import { fillAngles, fillBraces, type OptionsOf } from './titles.ts';
 
 /** Form number of the tax lines, which every object shares. */
 export const taxForm = -1;
@@ -27,27 +29,20 @@ export interface KeyInfoPart {
   column: string;
 }
 
-let known: Map<string, ObjDetails> | undefined;
-
-/** Rights and menus belong to a session: nothing of an earlier one stays, nor of another application. */
-function knownObjects(): Map<string, ObjDetails> {
-  if (!known) {
-    known = new Map();
-    VeltoGlobal.getInstance().events.on('signedIn', () => known!.clear());
-    registerObjectDetails((objName) => {
-      const { object, forms } = ObjDetails.of(objName);
-      return object && { object, forms };
-    });
-  }
-  return known;
-}
+/** Rights and menus belong to a session, which ends when the user goes over to another application. */
+const knownObjects = perSession(() => {
+  registerObjectDetails((objName) => {
+    const { object, forms } = ObjDetails.of(objName);
+    return object && { object, forms };
+  });
+  return new Map<string, ObjDetails>();
+});
 
 /** All that is known of an object and its forms. Feeds, editors and summaries read the same record. */
 export class ObjDetails {
   static of(objName: string): ObjDetails {
-    const key = `${VeltoConstants.conApplNm}/${objName}`;
-    let details = knownObjects().get(key);
-    if (!details) knownObjects().set(key, (details = new ObjDetails(objName)));
+    let details = knownObjects().get(objName);
+    if (!details) knownObjects().set(objName, (details = new ObjDetails(objName)));
     return details;
   }
 
@@ -97,11 +92,15 @@ export class ObjDetails {
     return (this.object?.keyFields ?? '').split(',').filter(Boolean);
   }
   getForm(formNo: number): ObjFormDetails | undefined {
-    return this.forms.find(({ no }) => Number(no) === formNo);
+    return formNo === taxForm ? taxLineForm : this.forms.find(({ no }) => Number(no) === formNo);
   }
   /** "F" for a form that the server has not told of. */
   getTabType(formNo: number): string {
     return this.getForm(formNo)?.scrFlag || 'F';
+  }
+  /** How the rows of a form are listed. */
+  getView(formNo: number): FormView {
+    return readFormView({ selectionMode: '', defaultView: '', formViewOpts: '', ...this.getForm(formNo) });
   }
   getLayout(formNo: number): FormLayout | undefined {
     return this.layouts.get(formNo);
@@ -139,6 +138,10 @@ export class ObjDetails {
   }
   getLinks(formNo: number): LinkActionInfoBean[] {
     return this.answer?.links.filter((link) => Number(link.formNo) === formNo) ?? [];
+  }
+  /** How the user narrows the object's feed. */
+  get search(): Pick<ObjectAnswer, 'columnInfo' | 'searchArguments' | 'savedFilters'> {
+    return this.answer ?? { columnInfo: [], searchArguments: [], savedFilters: [] };
   }
   getMessage(id: string): string {
     return this.answer?.messages.get(id) ?? '';
@@ -181,14 +184,5 @@ export class ObjDetails {
   private getGroup(formNo: number): { parent: number; next: number } | null {
     const [, before, next] = /^(\d+):MP:(\d+)$/.exec(this.getForm(formNo)?.formType ?? '') ?? [];
     return before && next ? { parent: Number(before) + 1, next: Number(next) } : null;
-  }
-
-  /**
-   * Title of a row: by the form's own template, with the values as they are stored, or by a given one, with the texts
-   * that the options have for them.
-   */
-  getFeedTitle(values: RowValues | null, from: number | string | null, optionsOf?: OptionsOf): string {
-    if (typeof from === 'number') return fillBraces(values, this.getForm(from)?.dispMetadata ?? '');
-    return (from?.includes('{') ? fillBraces : fillAngles)(values, from, optionsOf);
   }
 }

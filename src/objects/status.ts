@@ -1,7 +1,7 @@
 import type { ObjectRecord, RowValues, StatusChange } from '../contract/index.ts';
 import type { OptionsOf } from './titles.ts';
 
-/** Where a record stands in its life. */
+/** State of a record, as lists show it: open, confirmed, cancelled, closed or in approval. */
 export interface Status {
   /** Style of its flag. */
   flag: string;
@@ -9,8 +9,8 @@ export interface Status {
 }
 
 /**
- * Ways out of the first state. An object names the column that tells of each, and its value then; a server that has just
- * run an action on a record tells it by a word of its own.
+ * States that a record can reach. The object names the column and the value that mark each one; the answer to an action
+ * names the state by `word`.
  */
 const states = [
   { flag: 'cancelFlag', text: 'Cancelled', word: 'CANCEL_COL', column: 'cancelCol', value: 'cancelVal' },
@@ -19,7 +19,7 @@ const states = [
   { flag: 'inWfFlag', text: 'In approval', word: 'IN_WF_COL', column: null, value: null },
 ] as const;
 
-/** Null for an object whose records have no such life. */
+/** Null for an object whose records have no states. */
 export function getStatus(values: RowValues, object: ObjectRecord, optionsOf: OptionsOf): Status | null {
   const textOf = (column: string) => optionsOf(column)?.get(values[column] ?? '');
   for (const { flag, text, word, column, value } of states) {
@@ -30,7 +30,7 @@ export function getStatus(values: RowValues, object: ObjectRecord, optionsOf: Op
   return object.confirmCol ? { flag: 'unConfirmedFlag', text: textOf(object.confirmCol) ?? 'Open' } : null;
 }
 
-/** Values of a record after an action, as far as the server has told of them. */
+/** Gives a record's values after an action: the server's short answer names only the state that it has now. */
 export function applyStatus(values: RowValues, object: ObjectRecord, told: StatusChange): RowValues {
   if (!told.column || !told.value) return values;
   const state = states.find(({ word }) => word === told.column.toUpperCase());

@@ -6,43 +6,9 @@ export type OptionsOf = (column: string) => ReadonlyMap<string, string> | null |
 
 const defaultTemplate = '<chg_date> - <chg_user> - <chg_term> - <sales_pers> - <sp_name>';
 
-/** What stands before the last "@img" names the row's picture. */
-const textPart = (template: string): string => template.split('@img').at(-1)!;
-
-const shownValue = (values: RowValues, column: string, optionsOf?: OptionsOf): string => {
-  const value = values[column] ?? '';
-  return optionsOf?.(column)?.get(value) ?? value;
-};
-
-const noRow = (template: string) => `No value for defined fields ${template}`;
-const isEmpty = (values: RowValues | null | undefined): values is null | undefined =>
-  !values || Object.keys(values).length === 0;
-
-/** Writes the title of one row after another: the template is taken apart once. */
-export type TitleWriter<Title> = (values: RowValues | null) => Title;
-
-/**
- * Of `<column> - <column>`: each column's value with the text in front of it. A column without a value takes that text
- * along.
- */
-export function compileAngles(given: string | null, optionsOf?: OptionsOf): TitleWriter<string[]> {
-  const template = textPart(given ?? defaultTemplate);
-  const pieces = template.split('>').map((piece) => piece.split('<'));
-  return (values) => {
-    if (isEmpty(values)) return [noRow(template)];
-    return pieces.flatMap(([literal = '', column = ''], index) => {
-      const value = shownValue(values, column, optionsOf);
-      if (value) return literal + value;
-      return index === 0 ? `No value for ${column}` : [];
-    });
-  };
-}
-export const fillAngles = (values: RowValues | null, given: string | null, optionsOf?: OptionsOf): string =>
-  compileAngles(given, optionsOf)(values).join('');
-
 type PageFunction = (...texts: string[]) => unknown;
 
-/** A function that page scripts have put on the window. The browser's own are none of theirs. */
+/** Finds a function that a page script has defined. Functions of the browser cannot be called from a template. */
 function findPageFunction(name: string): PageFunction {
   const found: unknown = Object.hasOwn(window, name) ? window[name as keyof Window] : undefined;
   if (typeof found !== 'function' || /\[native code\]\s*}$/.test(Function.prototype.toString.call(found)))
@@ -50,54 +16,112 @@ function findPageFunction(name: string): PageFunction {
   return found as PageFunction;
 }
 
-/** Texts and the columns between them take turns. */
-function compileMarkers(text: string): (written: (column: string) => string) => string {
-  const parts = text.split(/\{([^{}]*)\}/);
-  return (written) => parts.map((part, index) => (index % 2 ? written(part) : part)).join('');
+type ValueOf = (column: string) => string;
+type Fill = (valueOf: ValueOf) => string;
+
+/** Fills `{column}` in a text. Gives the empty text when none of its columns has a value, so that labels vanish too. */
+function compileText(template: string): Fill {
+  const parts = template.split(/\{([^{}]*)\}/);
+  if (parts.length === 1) return () => template;
+  return (valueOf) => {
+    let isTold = false;
+    const filled = parts.map((part, index) => {
+      const value = index % 2 ? valueOf(part.trim()) : part;
+      if (index % 2 && value) isTold = true;
+      return value;
+    });
+    return isTold ? filled.join('') : '';
+  };
 }
 
-interface PageCall {
-  name: string;
-  texts: ReturnType<typeof compileMarkers>[];
-}
-function compileCall(part: string): PageCall | null {
-  const [, name = '', list = ''] = /^javascript:([^(]*)\(([^]*)\)$/.exec(part) ?? [];
+/** Runs `javascript:name({column}, 'text')`. A call that fails is logged and gives the empty text. */
+function compileCall(call: string): Fill {
+  const [, name = '', list = ''] = /^javascript:([^(]*)\(([^]*)\)$/.exec(call)!;
   const texts = list.trim() ? list.split(',') : [];
-  return name
-    ? { name: name.trim(), texts: texts.map((text) => compileMarkers(text.trim().replace(/^(["'])(.*)\1$/, '$2'))) }
-    : null;
+  const fills = texts.map((text) => compileText(text.trim().replace(/^(["'])(.*)\1$/, '$2')));
+  return (valueOf) => {
+    try {
+      return checkNull(findPageFunction(name.trim())(...fills.map((fill) => fill(valueOf))));
+    } catch (error) {
+      debugLog(`Exception in feedFunStr[${messageOf(error)}]`);
+      return '';
+    }
+  };
+}
+
+interface Piece {
+  kind: 'value' | 'call' | 'separator' | 'tag' | 'lineEnd';
+  text: string;
+  fill: Fill;
+}
+
+const call = 'javascript:[^)]*\\)';
+/** Punctuation before a blank or a column separates two values; inside a word it is part of the word. */
+const separator = '\\s*[-–—·•;,/|]+(?:\\s+|(?=\\{))';
+const partsOf = { text: new RegExp(`(${call}|${separator})`), markup: new RegExp(`(${call}|<[^<>]*>|${separator})`) };
+const lineEnd = /^<\/?(?:br|p|div|hr|li|tr|td|h\d|html)\b/i;
+
+function readPiece(text: string, index: number): Piece {
+  if (index % 2 === 0) return { kind: 'value', text, fill: compileText(text) };
+  if (text.startsWith('javascript:')) return { kind: 'call', text, fill: compileCall(text) };
+  const kind = !text.startsWith('<') ? 'separator' : lineEnd.test(text) ? 'lineEnd' : 'tag';
+  return { kind, text, fill: compileText(text) };
+}
+
+export interface Title {
+  /** The first value of a plain title, which lists show in bold. */
+  name: string;
+  /** The rest of a plain title, or the whole of one in markup. */
+  text: string;
 }
 
 /**
- * Fills `{column}`, and in the place of every `javascript:name({column}, 'text')` puts what the page function gives.
- * Calls are found in the template alone: a value that looks like one is shown as it stands. The title of a template with
- * "<html>" is markup, which passes the sanitiser on its way to the page.
+ * What names the rows of a form: `<column> - <column>`, or `{column}` in plain text or markup, with calls of page
+ * functions. What stands before the last "@img" names the row's picture.
  */
-export function compileBraces(given: string | null, optionsOf?: OptionsOf): TitleWriter<string> {
-  const template = textPart(checkNull(given));
-  // The default template has the other markers.
-  if (!template) return (values) => fillAngles(values, null, optionsOf);
-  const isMarkup = template.includes('<html>');
-  const parts = template
-    .split(/(javascript:[^)]*\))/)
-    .map((part, index) => ({ fill: compileMarkers(part), call: index % 2 ? compileCall(part) : null }));
-  return (values) => {
-    if (isEmpty(values)) return noRow(template);
-    const valueOf = (column: string) => checkNull(shownValue(values, column, optionsOf));
+export class TitleTemplate {
+  /** The title is HTML and must pass the sanitiser before it is shown. */
+  readonly isMarkup: boolean;
+  /** Columns that the title shows. */
+  readonly columns: string[];
+  private readonly pieces: Piece[];
+
+  constructor(
+    given: string,
+    private readonly optionsOf: OptionsOf,
+  ) {
+    const told = checkNull(given).split('@img').at(-1)! || defaultTemplate;
+    const template = told.includes('{') ? told : told.replace(/<([^<>]*)>/g, '{$1}');
+    this.isMarkup = template.includes('<html>');
+    this.columns = [...template.matchAll(/\{([^{}]*)\}/g)].map(([, column]) => column!.trim());
+    const parts = template.split(partsOf[this.isMarkup ? 'markup' : 'text']);
+    this.pieces = parts.map(readPiece).filter(({ text }) => text);
+  }
+
+  /** Leaves out missing values with their separators. Null when the row has no value for any of the columns. */
+  write(values: RowValues): Title | null {
+    const { isMarkup, optionsOf } = this;
+    let isTold = false;
+    const valueOf = (column: string) => {
+      const value = checkNull(values[column]);
+      if (value) isTold = true;
+      return optionsOf(column)?.get(value) ?? value;
+    };
     const written = isMarkup ? (column: string) => escapeHtml(valueOf(column)) : valueOf;
-    let failed = false;
-    const filled = parts.map(({ fill, call }) => {
-      if (!call || failed) return fill(written);
-      try {
-        return checkNull(findPageFunction(call.name)(...call.texts.map((text) => text(valueOf))));
-      } catch (error) {
-        failed = true;
-        debugLog(`Exception in feedFunStr[${messageOf(error)}]`);
-        return fill(written);
+    let [name, text, separator] = ['', '', ''];
+    let isBegun = false;
+    for (const { kind, fill } of this.pieces) {
+      const told = fill(kind === 'call' ? valueOf : written);
+      if (kind === 'separator') separator = told;
+      else if (kind === 'lineEnd') [text, separator, isBegun] = [text + told, '', false];
+      else if (kind === 'tag') text += told;
+      else if (told && !isMarkup && !name) name = told;
+      else if (told) {
+        text += isBegun ? separator + told : told;
+        separator = '';
+        isBegun ||= told.trim() !== '';
       }
-    });
-    return filled.join('');
-  };
+    }
+    return isTold ? { name, text } : null;
+  }
 }
-export const fillBraces = (values: RowValues | null, given: string | null, optionsOf?: OptionsOf): string =>
-  compileBraces(given, optionsOf)(values);

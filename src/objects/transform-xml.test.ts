@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test } from 'vitest';
-import { transformXml } from './transform-xml.ts';
+import { transformToXml, transformXml } from './transform-xml.ts';
 
 const order = `<?xml version="1.0"?>
   <Root>
@@ -42,11 +42,19 @@ describe.each([
     );
   });
 
+  test('another XML document keeps its letter case', async () => {
+    prepare();
+    const sheet = `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
+      <xsl:template match="/"><Goods><xsl:for-each select="//Item"><entry allDay="{name}"/></xsl:for-each></Goods></xsl:template>
+    </xsl:stylesheet>`;
+    expect(await transformToXml(order, sheet)).toContain('<Goods><entry allDay="Tea &amp; &lt;b&gt;milk');
+  });
+
   test.each([
     ['a broken document', '<Root>', lines],
     ['what is no sheet', order, '<Root></Root>'],
   ])('%s is refused', async (__, xml, styleSheet) => {
     prepare();
-    await expect(transformXml(xml, styleSheet)).rejects.toThrow(/XML|XSLT/);
+    await expect(transformXml(xml, styleSheet)).rejects.toThrow(/XML|XSLT|cannot be read/);
   });
 });

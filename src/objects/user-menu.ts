@@ -1,9 +1,16 @@
-import { equalsIgnoreCase } from '../base/index.ts';
+import { equalsIgnoreCase, perSession } from '../base/index.ts';
 import type { MenuEntry } from '../contract/index.ts';
+
+const menu = perSession(() => ({ entries: [] as MenuEntry[] }));
 
 /** Every entry of the signed-in user's menus, filled by who reads them. */
 export const userMenu = {
-  entries: [] as MenuEntry[],
+  get entries(): MenuEntry[] {
+    return menu().entries;
+  },
+  set entries(entries) {
+    menu().entries = entries;
+  },
   find: (objName: string, objType?: string): MenuEntry | undefined =>
     userMenu.entries.find(
       (entry) =>

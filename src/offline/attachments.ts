@@ -1,33 +1,39 @@
-import { checkNull } from '../base/index.ts';
+import { checkNull, debugLog, messageOf, VeltoGlobal } from '../base/index.ts';
 import { h, VeltoLoadingPanel } from '../kit/index.ts';
 import { getHostUrl } from '../net/index.ts';
 import { rawStore } from '../storage/index.ts';
-import { dataKeyOf } from './kept.ts';
-
-/**
- * Sends attachments from the device's content cache; rejects when one of them has not arrived. A run that was cut short
- * asks for the same ids again: what has arrived before counts as sent.
- */
-export type AttachmentUploader = (cachingIds: string[], hostUrl: string) => Promise<void>;
-
-let upload: AttachmentUploader = () => Promise.reject(new Error('Nothing here can send attachments.'));
-
-/** The content cache stands above this floor. */
-export function registerAttachmentUploader(uploader: AttachmentUploader): void {
-  upload = uploader;
-}
+import { uploader } from './uploader/index.ts';
 
 /** Web-storage key of the attachments that an editor has cached for its transaction. */
 export const attachmentsKey = (dataKey: string): string => `${dataKey}_ATTACH_CACHING_IDS`;
 
-const idsUnder = (key: string) => rawStore.get(key).split(',').map((id) => id.trim()).filter(Boolean); // prettier-ignore
+const idsUnder = (key: string) =>
+  rawStore
+    .get(key)
+    .split(',')
+    .map((id) => id.trim())
+    .filter(Boolean);
 
 export const cachedAttachments = (dataKey: string): string[] => idsUnder(attachmentsKey(dataKey));
 
-/** Notes an attachment for the transaction that is being edited. A full storage throws: the file would stay behind. */
-export function addCachingKeyToLocalStorage(cachingId: string | null, objName: string): void {
+/**
+ * Notes an attachment for the transaction that is being edited, by default in the editor at hand. Throws when the
+ * storage is full: the file would stay behind.
+ */
+export function addCachingKeyToLocalStorage(
+  cachingId: string | null,
+  objName: string,
+  editorId = VeltoGlobal.getInstance().currentScreen?.object?.editorId ?? '',
+): void {
   const id = checkNull(cachingId);
-  if (id) rawStore.updateList(attachmentsKey(dataKeyOf(objName)), (ids) => [...new Set([...ids, id])]);
+  if (id) rawStore.updateList(attachmentsKey(objName + editorId), (ids) => [...new Set([...ids, id])]);
+}
+
+/** The transaction is given up: its files go with it. */
+export function forgetAttachments(dataKey: string, more: string[] = []): void {
+  const ids = [...new Set([...more, ...cachedAttachments(dataKey)])];
+  rawStore.remove(attachmentsKey(dataKey));
+  if (ids.length) uploader.drop(ids).catch((error) => debugLog(`forgetAttachments: ${messageOf(error)}`));
 }
 
 const waits: { text: string; leave?: () => void }[] = [];
@@ -74,7 +80,7 @@ export async function syncAttachment(
 ): Promise<boolean> {
   const ids = [...new Set([...more, ...idsUnder(key)])];
   if (!ids.length) return true;
-  const sent = upload(ids, getHostUrl()).then(() => {
+  const sent = uploader.upload(ids, getHostUrl()).then(() => {
     rawStore.updateList(key, (listed) => listed.filter((id) => !ids.includes(id)));
     return true;
   });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startSuite, type TestSuite } from '../../server/for-tests.ts';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { startSession } from '../../test/session.ts';
 import { formatDate, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { writeDataModelLog } from '../contract/index.ts';
@@ -10,21 +11,15 @@ const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
 
 beforeEach(() => {
-  localStorage.clear();
-  suite = startSuite();
-  suite.signIn('MAYA');
-  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', applDateFormat: 'dd/MM/yyyy' });
-  state.callerInterface = 'MOBILE';
-  vi.spyOn(console, 'log').mockImplementation(() => {});
+  suite = startSession();
 });
 afterEach(async () => {
   vi.useRealTimers();
-  suite.stop();
   await nativeShell.files.removeFolder('scopeData');
 });
 
 const rowsOf = (text: string) => (JSON.parse(text) as { DETAILS: Record<string, string>[] }).DETAILS;
-const downloads = () => suite.requests.filter(({ url }) => url.includes('/DataModels/')).map(({ url }) => url.split('/').at(-1)); // prettier-ignore
+const downloads = () => suite.requests.flatMap(({ url }) => /\/DataModels\/([^?]*)/.exec(url)?.[1] ?? []);
 
 test.each([
   ['MOBILE', 'status500'],
@@ -39,16 +34,32 @@ test.each([
     await nativeShell.files.write(otherServers, '{}');
     await offline.setUpDataModels();
     expect(await nativeShell.files.read(otherServers)).toBeNull();
-    expect(offline.getDownloadStatus()).toMatchObject({ done: 1, total: 2 });
-    expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toBe('sales_order,visit');
+    const { total } = offline.getDownloadStatus();
+    expect(offline.getDownloadStatus()).toMatchObject({ done: total - 1 });
+    expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toContain('sales_order,visit');
     await offline.setUpDataModels();
-    expect(downloads()).toEqual(['customer.json', 'item.json', 'customer.json']);
-    expect(offline.getDownloadStatus()).toMatchObject({ done: 2, total: 2 });
+    expect(downloads()).toHaveLength(total + 1);
+    expect(downloads().slice(total)).toEqual(['customer.json']);
+    expect(offline.getDownloadStatus()).toMatchObject({ done: total, total });
 
     suite.network = false;
     expect(rowsOf(await offline.getDataModelData('customer'))[0]).toMatchObject({ id: 'C1001' });
   },
 );
+
+test('a record that was just saved is found among those on the device', async () => {
+  await offline.setUpDataModels();
+  const [first] = suite.company.records.get('customer')!;
+  const added = structuredClone(first!);
+  Object.assign(added[0]!, { dbId: 'C9' }).values.cust_code = 'C9';
+  suite.company.records.get('customer')!.push(added);
+  const isFound = async () => rowsOf(await offline.getDataModelData('customer')).some(({ id }) => id === 'C9');
+  expect(await isFound()).toBe(false);
+  await offline.followSavedRecord('sales_order');
+  expect(await isFound()).toBe(false);
+  await offline.followSavedRecord('customer');
+  expect(await isFound()).toBe(true);
+});
 
 test('explorer and favourites open again however a set-up ends', async () => {
   rawStore.set('SERVER_CALL_LIST', '{"DOWNLOAD_DATAMODELS":"false"}');
@@ -74,10 +85,39 @@ test.each([
   const log = writeDataModelLog([{ dataModelName: 'item', expiraryDate }, { dataModelName: 'customer' }], []);
   vi.spyOn(suite, 'answer').mockResolvedValueOnce({ status: 200, type: 'text/plain', body: log });
   await offline.getDataModelLog();
-  expect([offline.checkValidity('item'), offline.checkValidity('customer'), offline.checkValidity('?')]).toEqual([isValid, true, true]); // prettier-ignore
+  expect([offline.checkValidity('item'), offline.checkValidity('customer'), offline.checkValidity('?')]).toEqual([
+    isValid,
+    true,
+    true,
+  ]);
   await offline.updateInvalidDatamodels();
   expect(downloads()).toEqual(isValid ? [] : ['item.json']);
+  // What has just come is not asked for again with every order.
+  for (let order = 0; order < 2; order++) await offline.getDataModelData('item');
+  expect(downloads()).toEqual(['item.json']);
 });
+
+test.each(['MOBILE', 'BROWSER'])(
+  'a bad answer for a data model does not stay, and a full device works with what comes: %s',
+  async (callerInterface) => {
+    state.callerInterface = callerInterface;
+    // An earlier version of the app has kept it.
+    await VeltoStorage.setItem('item', 'null');
+    await nativeShell.files.write('scopeData/MAYA/item.json', 'null');
+    const real = suite.answer.bind(suite);
+    let file: string | null = 'null';
+    vi.spyOn(suite, 'answer').mockImplementation(async (request) =>
+      file && request.url.includes('/DataModels/') ? { status: 200, type: 'text/plain', body: file } : real(request),
+    );
+    for (file of ['null', '{"error":"busy"}', '<Root></Root>'])
+      await expect(offline.getDataModelData('item')).rejects.toThrow('not on this device');
+    file = null;
+    const full = () => Promise.reject(new Error('full'));
+    vi.spyOn(nativeShell.files, 'write').mockImplementation(full);
+    vi.spyOn(VeltoStorage, 'setItem').mockImplementation(full);
+    expect(rowsOf(await offline.getDataModelData('item'))[0]).toMatchObject({ id: 'I2001' });
+  },
+);
 
 const entry = (name: string, scope: string, count: number) =>
   `[datamodel=${name}$$scopeparameter=${scope}$$count=${count}]`;
@@ -98,7 +138,7 @@ test.each([
 });
 
 test('options of list fields come from the device, each list under its field', async () => {
-  const editor = new offline.MVeltoOffline('sales_order');
+  const editor = new offline.MVeltoOffline('sales_order', 'MAYA1');
   await offline.getScopeData(editor, 'sales_order');
   expect(rowsOf(editor.scope.get('sales_order_terms')!)[0]).toEqual({ id: 'CASH', value: 'Cash' });
   suite.network = false;

@@ -1,14 +1,12 @@
 import {
-  buildQueryString,
   debugLog,
   debugTraceLog,
-  dummyInt,
   equalsIgnoreCase,
   formatDate,
   isTrue,
   messageOf,
   parseDate,
-  parseXml,
+  perSession,
   VeltoConstants,
   VeltoGlobal,
   writeTraceLog,
@@ -19,59 +17,77 @@ import {
   readDataModelDetails,
   readDataModelLog,
   readDataModelPaths,
+  readPophelpAnswer,
   type DataModelDetails,
 } from '../contract/index.ts';
-import { checkResponse, getHostUrl, plainRequest } from '../net/index.ts';
+import { askSuite, isOffline } from '../net/index.ts';
 import { rawStore, VeltoStorage } from '../storage/index.ts';
+import { tellWebStorage } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { findObject } from './object-details.ts';
-import { isOffline } from './road.ts';
 
 const isOnPhone = () => {
   const state = VeltoGlobal.getInstance();
   return equalsIgnoreCase(state.callerInterface, 'MOBILE') && !state.isHostedMode();
 };
 
-/** Asks the data sync servlet; null when the answer is not to be read. */
-async function ask(action: string, params: Record<string, string>): Promise<string | null> {
-  const query = buildQueryString(
-    Object.entries({
-      ACTION: action,
-      APPL_NAME: VeltoConstants.conApplNm.toUpperCase(),
-      IS_MOBILE: 'true',
-      dummyInt: dummyInt(),
-      ...params,
-    }),
-  );
-  const answer = await plainRequest('POST', `${getHostUrl()}/tarvex/RIADataSyncServlet?${query}`);
-  return answer.status === 200 && checkResponse(answer) ? answer.text.trim() : null;
-}
+/** Asks the data sync servlet. */
+const ask = async (action: string, parameters: Record<string, string>): Promise<string> => {
+  const application = { APPL_NAME: VeltoConstants.conApplNm.toUpperCase(), IS_MOBILE: 'true' };
+  const told = { ACTION: action, ...application, ...parameters };
+  return (await askSuite({ servlet: 'RIADataSyncServlet', method: 'POST', parameters: told, quiet: true })).trim();
+};
 
 /** What the log tells of each data model, by its name. */
-let known = new Map<string, DataModelDetails>();
+const known = perSession(() => new Map<string, DataModelDetails>());
 
 const logKey = () => `OFFLINE-DATAMODEL-LOG-${VeltoConstants.userId}`;
 
-const takeIn = (log: string) =>
-  (known = new Map(log ? readDataModelDetails(log).map((details) => [details.dataModelName, details]) : []));
+function takeIn(log: string): void {
+  known().clear();
+  for (const details of log ? readDataModelDetails(log) : []) known().set(details.dataModelName, details);
+}
 
 /** "JSON" or "XML", by the name of the file; the empty text for one that the log does not know. */
-export const getDataModelFormat = (fileName: string): string => known.get(fileName.replaceAll('~', '/'))?.format ?? '';
+export const getDataModelFormat = (fileName: string): string =>
+  known().get(fileName.replaceAll('~', '/'))?.format ?? '';
+
+const withoutEnding = (file: string) => file.replace(/\.[^.]*$/, '');
+
+/** Texts by file name that the device has no room for: they serve as long as the page lives. */
+const unkept = perSession(() => new Map<string, string>());
 
 /** Texts of data models: on a phone files in the user's folder, in a browser values of the storage. */
 const copies = {
   folder: () => `scopeData/${VeltoConstants.userId}`,
   pathOf: (file: string) => `${copies.folder()}/${file}`,
   async read(name: string): Promise<string> {
+    const text = unkept().get(name);
+    if (text !== undefined) return text;
     if (!isOnPhone()) return VeltoStorage.getItem(name);
     const ending = (getDataModelFormat(name) || 'json').toLowerCase();
     return (await (await nativeShell.files.read(copies.pathOf(`${name}.${ending}`)))?.text()) ?? '';
   },
-  write: (file: string, text: string): Promise<void> =>
-    isOnPhone()
-      ? nativeShell.files.write(copies.pathOf(file), text)
-      : VeltoStorage.setItem(file.replace(/\.[^.]*$/, ''), text),
+  async write(file: string, text: string): Promise<void> {
+    const name = withoutEnding(file);
+    try {
+      await (isOnPhone() ? nativeShell.files.write(copies.pathOf(file), text) : VeltoStorage.setItem(name, text));
+      unkept().delete(name);
+    } catch (error) {
+      writeTraceLog(`${file} is not kept: ${messageOf(error)}`);
+      unkept().set(name, text);
+    }
+  },
 };
+
+/** Whether a text holds records. Half a file must not be kept: lookups would find nothing from then on. */
+function isReadable(text: string): boolean {
+  try {
+    return Boolean(readPophelpAnswer(text));
+  } catch {
+    return false;
+  }
+}
 
 /** Which files the last set-up has stored: "NA" becomes "true". The sync screen follows it. */
 const statusKey = 'DATA_MODEL_LIST';
@@ -96,18 +112,20 @@ const tellStatus = () => offlineNews.emit('download', getDownloadStatus());
 
 function setStatus(paths: string[], state: string, others: Record<string, string> = {}): void {
   const status = { ...others, ...Object.fromEntries(paths.map((path) => [path, state])) };
-  rawStore.set(statusKey, JSON.stringify(status));
+  tellWebStorage((store) => store.set(statusKey, JSON.stringify(status)));
   tellStatus();
 }
 
+/** Names of files that have come in this session: their expiry date is an old one by now. */
+const renewed = perSession(() => new Set<string>());
+
 /** Stores one file of the server. */
 async function downloadFile(path: string): Promise<void> {
-  const answer = await plainRequest('GET', getHostUrl() + encodeURI(path));
-  if (answer.status !== 200) throw new Error(`The server answered with status ${answer.status}`);
-  if (!checkResponse(answer) || !answer.text) throw new Error(`The server has nothing under ${path}`);
-  // What broke off, or came from someone else, would stay until the data model expires.
-  (/^\s*</.test(answer.text) ? parseXml : JSON.parse)(answer.text);
-  await copies.write(path.slice(path.lastIndexOf('/') + 1), answer.text);
+  const text = await askSuite({ servlet: encodeURI(path), quiet: true });
+  if (!isReadable(text)) throw new Error(`The server has nothing under ${path}`);
+  const file = path.slice(path.lastIndexOf('/') + 1);
+  await copies.write(file, text);
+  renewed().add(withoutEnding(file));
   const status = readStatus();
   if (path in status) setStatus([path], 'true', status);
 }
@@ -130,7 +148,7 @@ export async function downloadDataModelFiles(paths: string[]): Promise<boolean> 
 async function askForPaths(name = '', scopeParams = ''): Promise<string[]> {
   const format = isOnPhone() ? { RESPONSE_FORMAT: 'JSON' } : null;
   const params = { DATA_MODEL_NAME: name, SCOPE_PARAMS: scopeParams, ...format };
-  const { browser, phone } = readDataModelPaths((await ask('DOWNLOAD_DATAMODELS', params)) ?? '');
+  const { browser, phone } = readDataModelPaths(await ask('DOWNLOAD_DATAMODELS', params));
   return isOnPhone() ? phone : browser;
 }
 
@@ -139,7 +157,7 @@ const callsKey = 'SERVER_CALL_LIST';
 
 export const isSettingUp = (): boolean => rawStore.get(callsKey).includes('false');
 
-/** Whatever ended a set-up, also the app itself: it is over. */
+/** A set-up is over also when the app was closed in the middle of it. */
 export const endSetUp = (): void => rawStore.remove(callsKey);
 
 /** Downloads one data model, or all of the application. False when something has not arrived. */
@@ -150,7 +168,7 @@ export async function downloadDataModels(name = '', scopeParams = ''): Promise<b
   }
   if (name) return downloadDataModelFiles(await askForPaths(name, scopeParams));
   let paths: string[];
-  rawStore.set(callsKey, JSON.stringify({ DOWNLOAD_DATAMODELS: 'false' }));
+  tellWebStorage((store) => store.set(callsKey, JSON.stringify({ DOWNLOAD_DATAMODELS: 'false' })));
   try {
     paths = await askForPaths();
   } finally {
@@ -162,17 +180,17 @@ export async function downloadDataModels(name = '', scopeParams = ''): Promise<b
 
 /** Gets the log, and with it the list of the objects that the user may work on offline. */
 export async function getDataModelLog(): Promise<void> {
-  const log = readDataModelLog((await ask('DATAMODEL_LOG', {})) ?? '');
+  const log = readDataModelLog(await ask('DATAMODEL_LOG', {}));
   if (!log) return;
   takeIn(log.xml);
-  await VeltoStorage.setItem(logKey(), log.xml);
-  await VeltoStorage.setItem(`OFFLINE-OBJ-${VeltoConstants.userId}`, log.offlineObjects);
+  await VeltoStorage.keepCopy(logKey(), log.xml);
+  await VeltoStorage.keepCopy(`OFFLINE-OBJ-${VeltoConstants.userId}`, log.offlineObjects);
 }
 
 const isOver = ({ expiraryDate }: DataModelDetails): boolean => {
   const pattern = VeltoConstants.applDateFormat;
   try {
-    // Parts of the time that the pattern lacks do not count.
+    // Written and read again, a date has no time any more, as the expiry date has none.
     const today = parseDate(formatDate(new Date(), pattern), pattern);
     return expiraryDate !== '' && parseDate(expiraryDate, pattern) <= today;
   } catch {
@@ -182,14 +200,17 @@ const isOver = ({ expiraryDate }: DataModelDetails): boolean => {
 
 /** On its expiry date a data model is no longer valid. */
 export function checkValidity(name: string): boolean {
-  const details = known.get(name);
+  const details = known().get(name);
   return !details || !isOver(details);
 }
 
+/** "customer" of "DataModels/customer.json". */
+const nameOfFile = (file: string) => file.replace(/^.*\/|\..*$/g, '');
+
 /** Downloads anew what has expired. */
 export async function updateInvalidDatamodels(): Promise<void> {
-  for (const details of known.values())
-    if (isOver(details)) await downloadDataModels(details.dataModelName.replace(/^.*\/|\..*$/g, ''));
+  for (const details of known().values())
+    if (isOver(details)) await downloadDataModels(nameOfFile(details.dataModelName));
 }
 
 /**
@@ -201,11 +222,11 @@ export async function setUpDataModels(): Promise<void> {
   const log = await VeltoStorage.getItem(logKey());
   takeIn(log);
   if (isOffline()) return;
-  await getDataModelLog();
+  await getDataModelLog().catch((error) => writeTraceLog(`Data model log: ${messageOf(error)}`));
   if (!log) {
-    // Files from before are another server's, or an earlier build's.
+    // Files that are here already come from another server, or from an earlier version of the app.
     await nativeShell.files.removeFolder(copies.folder());
-    for (const { dataModelName } of known.values()) await storeDataModelListForRefresh(dataModelName, '');
+    for (const { dataModelName } of known().values()) await storeDataModelListForRefresh(dataModelName, '');
     await downloadDataModels();
     return;
   }
@@ -225,7 +246,7 @@ export interface RefreshEntry {
 const refreshKey = () => `refresh_datamodel_list-${VeltoConstants.userId}`;
 const entryForm = /^\[datamodel=(.*?)\$\$scopeparameter=(.*?)\$\$(?:count=(\d*))?.*\]$/s;
 
-/** What is no such entry is left out. */
+/** Entries that can't be read are left out. */
 export async function readRefreshList(): Promise<RefreshEntry[]> {
   const entries = (await VeltoStorage.getItem(refreshKey())).split('~~~').map((entry) => entryForm.exec(entry.trim()));
   return entries.flatMap((parts) => {
@@ -242,12 +263,24 @@ export async function storeDataModelListForRefresh(name: string, scopeParams: st
   const written = [...entries.filter((entry) => entry !== before), latest].map(
     (entry) => `[datamodel=${entry.name}$$scopeparameter=${entry.scopeParams}$$count=${entry.count}]`,
   );
-  await VeltoStorage.setItem(refreshKey(), written.join('~~~') + (written.length === 1 ? '~~~' : ''));
+  await VeltoStorage.keepCopy(refreshKey(), written.join('~~~') + (written.length === 1 ? '~~~' : ''));
+}
+
+/** Copies that were found readable in this session. */
+const checked = perSession(() => new Set<string>());
+
+/** The empty text for one that can't be read, as an earlier version of the app has kept whatever came. */
+async function readCopy(name: string): Promise<string> {
+  const text = await copies.read(name);
+  if (!text || (!checked().has(name) && !isReadable(text))) return '';
+  checked().add(name);
+  return text;
 }
 
 /**
- * Text of a data model: the device's copy while it is valid, else fetched anew. Without a network an old copy has to do; it rejects when there is none.
- * Of the scope ("SITE=S001&TYPE=A") only the parameters that the scope key names tell copies apart, all without one.
+ * Text of a data model: the device's copy while it is valid, else fetched anew. Without a network an old copy has to
+ * do; it rejects when there is none. Each scope has a copy of its own: of "SITE=S001&TYPE=A" the parameters count that
+ * `scopeKey` names, or all of them when it names none.
  */
 export async function getDataModelData(
   name: string,
@@ -259,13 +292,12 @@ export async function getDataModelData(
   const pairs = scopeParams.split('&').filter((pair) => !names.length || names.includes(pair.split('=')[0]!));
   const scope = pairs.filter(Boolean).join('&');
   const copy = dataModelFile(name, scope);
-  if (!refresh && checkValidity(name)) {
-    const text = await copies.read(copy);
-    if (text) return text;
-  }
+  const isValid = !refresh && (checkValidity(name) || renewed().has(copy));
+  const kept = isValid && (await readCopy(copy));
+  if (kept) return kept;
   await downloadDataModels(name, scope).catch((error) => debugLog(`Exception :: VeltoDMHandler [${messageOf(error)}]`));
   await storeDataModelListForRefresh(name, scope);
-  const text = await copies.read(copy);
+  const text = await readCopy(copy);
   if (!text) throw new Error(`The data model ${name} is not on this device.`);
   return text;
 }
@@ -283,4 +315,12 @@ export async function updateDirtyDataModel(objName: string): Promise<void> {
   await ask('UPDATE_DIRTY_DATAMODEL', { OBJ_NAME: objName, NO_OF_FORMS: String(forms) }).catch((error) =>
     debugLog(` RequestException in updateDirtyDataModel ==>  ${messageOf(error)}`),
   );
+}
+
+/** Look-ups on the device find a record that was just saved. Nobody waits for that. */
+export async function followSavedRecord(objName: string): Promise<void> {
+  const hasModel = [...known().values()].some(({ dataModelName }) => nameOfFile(dataModelName) === objName);
+  if (!hasModel || isOffline()) return;
+  await updateDirtyDataModel(objName);
+  await getDataModelData(objName, '', '', true).catch((error) => debugLog(`${objName}: ${messageOf(error)}`));
 }

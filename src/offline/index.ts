@@ -1,24 +1,23 @@
-export {
-  addCachingKeyToLocalStorage,
-  registerAttachmentUploader,
-  syncAttachment,
-  type AttachmentUploader,
-} from './attachments.ts';
+export { addCachingKeyToLocalStorage, syncAttachment } from './attachments.ts';
 export * from './data-models.ts';
-export { connectionPrefix, getOfflineKey, listKept, readKeptForms, tellPages, type KeptTransaction } from './kept.ts';
+export {
+  belongsToWaiting,
+  connectionPrefix,
+  listKept,
+  listStranded,
+  readKeptForms,
+  registerServers,
+  takeOver,
+  tellPages,
+  type KeptTransaction,
+} from './kept.ts';
+export { whileSending } from './holds.ts';
 export * from './news.ts';
 export { registerObjectDetails, type ObjectDetails } from './object-details.ts';
 export * from './qr-code.ts';
 export * from './reopen.ts';
-export { isOffline, offlineRoad } from './road.ts';
-export {
-  getExistingOfflineFileId,
-  getOfflineFormDataMap,
-  isSyncRequired,
-  setLastDCRDate,
-  syncTodaysDashboard,
-  writeOfflineDataToFile,
-} from './save.ts';
+export { findKept, syncTodaysDashboard, visitObject, writeOfflineDataToFile } from './save.ts';
 export * from './scope-data.ts';
-export { joinForms, MVeltoOffline, offlineStates, type FormTexts } from './state.ts';
+export { joinForms, MVeltoOffline, type FormTexts } from './transaction.ts';
 export * from './sync.ts';
+export { registerAttachmentUploader, type AttachmentUploader } from './uploader/index.ts';

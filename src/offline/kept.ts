@@ -1,9 +1,10 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
-import { getRandomNumber, isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
+import { isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
 import { NotSaved, rawStore } from '../storage/index.ts';
+import { listHeld } from './holds.ts';
 import { offlineNews } from './news.ts';
-import type { FormTexts } from './state.ts';
+import type { FormTexts } from './transaction.ts';
 
 /** A transaction that waits on the device for the server. */
 export interface KeptTransaction {
@@ -23,7 +24,7 @@ export interface KeptTransaction {
   offlineId: string;
   /** Caching ids of its attachments. */
   attachments: string[];
-  /** Goes up with every save: what was changed after it was sent is not what the server took. */
+  /** Goes up with every save, so that a sync doesn't remove what was changed after it was sent. */
   version: number;
   /** Why the server refused it; empty when it did not. */
   failure: string;
@@ -47,8 +48,8 @@ function close(): void {
 }
 
 /**
- * Waiting transactions have a database of their own. A save is there as a whole or not at all, it is on the disk when it
- * is reported, and it needs no room in web storage, which loses its last seconds when the app is killed.
+ * Waiting transactions have a database of their own. A save is there as a whole or not at all, it is on the disk when
+ * it is reported, and it needs no room in web storage, which loses its last seconds when the app is killed.
  */
 function database(): Promise<IDBPDatabase<Schema>> {
   opened ??= openDB<Schema>('VeltoWaiting', 1, {
@@ -82,18 +83,10 @@ export function isOurs({ userId, server }: KeptTransaction): boolean {
   return userId === owner.userId && server === owner.server;
 }
 
-/** Places of the session's transactions behind one of them. */
+/** The signed-in user's transactions that are sent after the one at that place. */
 function placesBehind(place: number): IDBKeyRange {
   const { userId, server } = currentOwner();
   return IDBKeyRange.bound([server, userId, place], [server, userId, Infinity], true);
-}
-
-/** Key of the transaction that the object's current editor works on. */
-export function dataKeyOf(objName: string): string {
-  const { editorIds } = VeltoGlobal.getInstance();
-  // Without an id of its own, the object's next transaction would take this one's place.
-  if (!editorIds.get(objName)) editorIds.set(objName, `${VeltoConstants.userId}${getRandomNumber()}`);
-  return objName + editorIds.get(objName);
 }
 
 /** Begins the web-storage keys that tell of an object's kept transactions. */
@@ -115,12 +108,52 @@ export async function listKept(): Promise<KeptTransaction[]> {
   return (await database()).getAllFromIndex('kept', 'owner', all);
 }
 
+let findServers = async (): Promise<string[]> => [];
+
+/** The stored connections stand above this floor, and tell the addresses of their servers. */
+export function registerServers(finder: typeof findServers): void {
+  findServers = finder;
+}
+
+/** The empty text for an address that is none. */
+function hostOf(address: string): string {
+  try {
+    return new URL(address, document.baseURI).host;
+  } catch {
+    return '';
+  }
+}
+
+/**
+ * Transactions that the user has saved for an address which none of his connections has any more: his company has moved
+ * its server, for instance. No session sends them until he takes them over.
+ */
+export async function listStranded(): Promise<KeptTransaction[]> {
+  const { userId, server } = currentOwner();
+  const reachable = new Set([server, ...(await findServers()).map(hostOf)]);
+  const all = await (await database()).getAll('kept');
+  return all.filter((kept) => kept.userId === userId && !reachable.has(kept.server));
+}
+
+/** From now on they wait for the server that the user is signed in to. */
+export async function takeOver(stranded: KeptTransaction[]): Promise<void> {
+  const transaction = (await database()).transaction('kept', 'readwrite');
+  const found = await Promise.all(stranded.map(({ place }) => transaction.store.get(place)));
+  // Another page may have done the same.
+  const moved = found.filter((kept) => kept !== undefined).map((kept) => ({ ...kept, ...currentOwner(), failure: '' }));
+  await Promise.all([...moved.map((kept) => transaction.store.put(kept)), transaction.done]);
+  for (const kept of moved) tell('kept', kept);
+}
+
 let saves = 0;
-/** So many are read at a time: a single one costs nearly as much. */
+/** Transactions that are read at a time. Reading one costs nearly as much as reading them all. */
 const portion = 25;
 
-/** Goes through what waits, in the order of sending, and through what is saved meanwhile. */
-export async function* walkKept(): AsyncGenerator<[KeptTransaction, FormTexts]> {
+/**
+ * Goes through what waits, in the order of sending, and through what is saved meanwhile. What an editor holds is left
+ * out, but for the one that is given.
+ */
+export async function* walkKept(own?: string): AsyncGenerator<[KeptTransaction, FormTexts]> {
   for (let place = 0; ;) {
     const seen = saves;
     const behind = placesBehind(place);
@@ -128,11 +161,12 @@ export async function* walkKept(): AsyncGenerator<[KeptTransaction, FormTexts]> 
     const some = await transaction.objectStore('kept').index('owner').getAll(behind, portion);
     const forms = await Promise.all(some.map(({ offlineId }) => transaction.objectStore('forms').get(offlineId)));
     if (!some.length) return;
+    const held = await listHeld();
     for (const [index, kept] of some.entries()) {
-      // One of these may be another now.
+      // What was saved meanwhile may be one of these: they are read again.
       if (seen !== saves) break;
       place = kept.place;
-      yield [kept, forms[index] ?? new Map()];
+      if (kept.offlineId === own || !held.has(kept.offlineId)) yield [kept, forms[index] ?? new Map()];
     }
   }
 }
@@ -140,6 +174,12 @@ export async function* walkKept(): AsyncGenerator<[KeptTransaction, FormTexts]> 
 export async function readKeptForms({ offlineId }: KeptTransaction): Promise<FormTexts> {
   return (await (await database()).get('forms', offlineId)) ?? new Map();
 }
+
+const waitingKeys =
+  /^offlineDataID|_ATTACH_CACHING_IDS$|_OFFLINE-(OBJTYPE|DISPMETADATA)$|_(temp|upload)_images_url$|_title$|_DCR_DATE/;
+
+/** Web storage holds lists of what waits, the files that go with it, and how it is shown and opened again. */
+export const belongsToWaiting = (key: string): boolean => waitingKeys.test(key);
 
 /** Component bundle and page scripts count what waits, and what the server refused, by two lists in web storage. */
 export async function tellPages(): Promise<void> {
@@ -153,7 +193,7 @@ export async function tellPages(): Promise<void> {
 
 let telling = 0;
 
-/** Pages hear of all changes of a moment at once. */
+/** Writes the lists once for all changes that come close together. */
 function tell(news: 'kept' | 'gone', kept: KeptTransaction): void {
   telling ||= window.setTimeout(() => {
     telling = 0;
@@ -173,7 +213,7 @@ export const withoutPlace = (saved: Saved): KeptTransaction => ({
   failure: '',
 });
 
-/** A transaction that was kept before takes its own place. Rejects with NotSaved when the device cannot keep it. */
+/** Saved again, a transaction keeps its place in the order. Rejects with NotSaved when the device can't keep it. */
 export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
   const kept = await write(saved, forms, isKept).catch((error) => {
     writeTraceLog(`A transaction was not kept: ${messageOf(error)}`);
@@ -189,14 +229,16 @@ async function write(saved: Saved, forms: FormTexts, isKept: boolean): Promise<K
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite', { durability: 'strict' });
   const store = transaction.objectStore('kept');
   const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
-  const entry = { ...before, ...saved, ...owner, version: (before?.version ?? 0) + 1, failure: '' };
+  // Web storage may have lost the list of files that an earlier save went by.
+  const attachments = [...new Set([...(before?.attachments ?? []), ...saved.attachments])];
+  const entry = { ...before, ...saved, attachments, ...owner, version: (before?.version ?? 0) + 1, failure: '' };
   // A new one gets its place from the store.
   const writing = [
     store.put(entry as KeptTransaction),
     transaction.objectStore('forms').put(forms, saved.offlineId),
     transaction.done,
   ] as const;
-  // Else the disk waits until the page has heard of each.
+  // Otherwise the browser begins to write only after it has told the page of each request.
   transaction.commit();
   const [place] = await Promise.all(writing);
   return { ...entry, place };

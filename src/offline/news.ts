@@ -1,7 +1,7 @@
 import { Events } from '../base/index.ts';
 import type { DownloadStatus } from './data-models.ts';
 import type { KeptTransaction } from './kept.ts';
-import type { MVeltoOffline } from './state.ts';
+import type { MVeltoOffline } from './transaction.ts';
 
 /** What screens follow of the work that waits on the device. */
 export const offlineNews = new Events<{

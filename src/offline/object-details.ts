@@ -3,9 +3,7 @@ import type { ObjFormDetails, ObjectRecord } from '../contract/index.ts';
 /** What the object model knows of an object. It stands above this floor and registers itself. */
 export interface ObjectDetails {
   object: Pick<ObjectRecord, 'daySpan'>;
-  forms: Pick<ObjFormDetails, 'no' | 'formType' | 'parentKeyCol' | 'dispMetadata'>[];
-  /** Fills what the object's own script presets in a form; the empty text leaves the form as it is. */
-  addDefaultData?(formXml: string, formNo: number, allForms: string): string;
+  forms: Pick<ObjFormDetails, 'no' | 'dispMetadata'>[];
 }
 
 let find: (objName: string) => ObjectDetails | null | undefined = () => null;

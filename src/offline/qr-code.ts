@@ -33,7 +33,10 @@ export function decodeQrCode(payload: string): string {
     writeTraceLog(`>>>>>>>>:::: ${made}`);
     const minutes = Math.trunc((Date.now() - made.getTime()) / 60_000);
     if (!payload.startsWith('#') || minutes > validMinutes) return 'false';
-    const code = [2, 9, 13, 17, 21].map((place) => payload.slice(place, place + 2)).join('').replaceAll('=', ''); // prettier-ignore
+    const code = [2, 9, 13, 17, 21]
+      .map((place) => payload.slice(place, place + 2))
+      .join('')
+      .replaceAll('=', '');
     writeTraceLog(`Decoded String ${code}`);
     return code;
   } catch (error) {

@@ -1,29 +1,42 @@
-import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { openScreen, VeltoGlobal } from '../base/index.ts';
 import { MenuEntry } from '../contract/index.ts';
 import { rawStore } from '../storage/index.ts';
+import { forgetAttachments } from './attachments.ts';
+import { hold, isHeldHere, isSendingAnywhere, release } from './holds.ts';
 import { readKeptForms, type KeptTransaction } from './kept.ts';
-import { offlineStates } from './state.ts';
+import { offlineNews } from './news.ts';
+import { MVeltoOffline } from './transaction.ts';
 
-/** Opens a waiting transaction in its editor again; what the editor saves then takes its place. */
-export async function navigateToEditor(kept: KeptTransaction, title = ''): Promise<void> {
-  const { objName, dataKey, offlineId, failure } = kept;
+async function open(kept: KeptTransaction, title: string): Promise<void> {
+  const { objName, dataKey, failure } = kept;
+  if (await isSendingAnywhere()) throw new Error('Sync in progress, transaction can not be edited.');
   const forms = await readKeptForms(kept);
   // Another page of the app may have sent it.
   if (!forms.size) throw new Error('This is no longer on the device. It was sent or deleted.');
-  // The row was pressed twice.
-  if (offlineStates.isHeld(offlineId)) return;
   const isOfflineEnabled = String(!VeltoGlobal.getInstance().isHostedMode());
   const objType = rawStore.get(`${objName}_OFFLINE-OBJTYPE`) || 'T';
-  VeltoConstants.currentObjType = objType;
-  // The editor finds its rows here, and the key of the record that they change.
-  const state = offlineStates.open(objName, { offlineId, forms });
-  const keyValues = state.getRows(1)[0]?.dbId;
+  const transaction = new MVeltoOffline(objName, dataKey.slice(objName.length), { ...kept, forms });
+  const keyValues = transaction.getRows(1)[0]?.dbId;
   const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled, editMode: keyValues ? 'E' : 'A' });
+  if (objType.toUpperCase() === 'S') await openScreen('survey', entry, { kept: transaction });
+  else await openScreen('editor', entry, { kept: transaction, keyValues, notice: failure });
+}
+
+/** Opens a waiting transaction in its editor again; what the editor saves then takes its place. */
+export async function navigateToEditor(kept: KeptTransaction, title = ''): Promise<void> {
+  // The row was pressed twice.
+  if (isHeldHere(kept.offlineId)) return;
+  if (!(await hold(kept.offlineId))) throw new Error('This is open in another page of the app.');
   try {
-    const editorId = dataKey.slice(objName.length);
-    await openScreen('editor', entry, { kept: state, editorId, keyValues, notice: failure });
+    await open(kept, title);
   } catch (error) {
-    offlineStates.close(state);
+    release(kept.offlineId);
     throw error;
   }
+}
+
+/** The editor has closed. What it has not saved waits as it was, and can be sent. */
+export function closeOffline(transaction: MVeltoOffline): void {
+  if (!transaction.isKept) forgetAttachments(transaction.objName + transaction.editorId);
+  if (release(transaction.offlineId) && transaction.isKept) offlineNews.emit('released', transaction);
 }

@@ -1,22 +1,13 @@
-import {
-  checkNull,
-  debugLog,
-  DynamicHashMap,
-  formatDate,
-  messageOf,
-  parseDate,
-  plainAlert,
-  VeltoConstants,
-} from '../base/index.ts';
+import { checkNull, debugLog, formatDate, messageOf, parseDate, VeltoConstants } from '../base/index.ts';
 import { rawStore } from '../storage/index.ts';
 import { cachedAttachments } from './attachments.ts';
-import { dataKeyOf, getOfflineKey, keep, listKept, tellWebStorage, type KeptTransaction, type Saved } from './kept.ts';
+import { getOfflineKey, keep, listKept, tellWebStorage, type KeptTransaction, type Saved } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { findForm, findObject } from './object-details.ts';
-import { joinForms, type FormTexts, type MVeltoOffline } from './state.ts';
+import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
 
 /** Visits entered on the way; today's work summaries count them before the server does. */
-const visitObject = 'strg_meet_dcr_realtime_wiz';
+export const visitObject = 'strg_meet_dcr_realtime_wiz';
 
 export function syncTodaysDashboard(objName: string, forms: FormTexts, mode: 'A' | 'D'): void {
   if (objName === visitObject) offlineNews.emit('today', { xml: joinForms(forms), mode });
@@ -26,34 +17,33 @@ export function syncTodaysDashboard(objName: string, forms: FormTexts, mode: 'A'
 const inList = (text: string) => text.trim().replace(/[,;]|~SEP~/g, ' ');
 
 /** Under an id of the caller, the date of the first form, its key, or the time at which the editor was opened. */
-function localIdOf(state: MVeltoOffline, givenId: string | null): string {
-  const [first] = state.getRows(1);
-  return inList(givenId || first?.values.event_date || first?.dbId || String(state.openedAt));
+function localIdOf(transaction: MVeltoOffline, givenId: string | null): string {
+  const [first] = transaction.getRows(1);
+  return inList(givenId || first?.values.event_date || first?.dbId || String(transaction.openedAt));
 }
 
 /** What the run needs to know of a transaction beside its forms. */
-export function describe(state: MVeltoOffline, givenId: string | null = null): Saved {
-  const { objName, offlineId } = state;
-  const dataKey = dataKeyOf(objName);
-  const localId = localIdOf(state, givenId);
+export function describe(transaction: MVeltoOffline, givenId: string | null = null): Saved {
+  const { objName, offlineId, editorId } = transaction;
+  const dataKey = objName + editorId;
+  const localId = localIdOf(transaction, givenId);
   const fileId = `${objName}@${localId}~SEP~${dataKey}`;
   return { objName, dataKey, localId, fileId, attachments: cachedAttachments(dataKey), offlineId };
 }
 
 /** Keeps a transaction for the sync run. It is safe once this has resolved; a rejection has kept nothing. */
 export async function writeOfflineDataToFile(
-  state: MVeltoOffline,
+  transaction: MVeltoOffline,
   title = '',
   givenId: string | null = null,
 ): Promise<KeptTransaction> {
-  const { objName, forms, isKept } = state;
-  // Saved twice at once, it still has one place.
-  state.isKept = true;
-  const kept = await keep(describe(state, givenId), forms, isKept).catch((error) => {
-    state.isKept = isKept;
+  const { objName, forms, isKept } = transaction;
+  // A second save that comes while this one runs replaces it.
+  transaction.isKept = true;
+  const kept = await keep(describe(transaction, givenId), forms, isKept).catch((error) => {
+    transaction.isKept = isKept;
     throw error;
   });
-  state.isHeld = false;
   syncTodaysDashboard(objName, forms, 'A');
   updateCacheOfflineIds(objName, title);
   return kept;
@@ -80,30 +70,16 @@ export async function findKept(objName: string, keyValue: string): Promise<KeptT
   return (await listKept()).find((kept) => kept.objName === objName && kept.localId === localId);
 }
 
-export const getExistingOfflineFileId = async (objName: string, keyValue: string): Promise<string> =>
-  (await findKept(objName, keyValue))?.fileId ?? '';
-
-export const isSyncRequired = async (): Promise<boolean> => (await listKept()).length > 0;
-
-/** Fields of the first form; a later row's value counts. */
-export function getOfflineFormDataMap(state: MVeltoOffline): DynamicHashMap | null {
-  try {
-    return new DynamicHashMap(state.getRows(1).flatMap(({ values }) => Object.entries(values)));
-  } catch (error) {
-    plainAlert(`Exception in getOfflineFormDataMap :: ${messageOf(error)}`);
-    return null;
-  }
-}
-
 /** Dates as the visit entry keeps and compares them. */
 const standardDate = 'yyyy-MM-dd';
 
-/** Notes the date of a visit entry that was saved on the device, and how far ahead the next may lie. */
-export function setLastDCRDate(state: MVeltoOffline): void {
-  const { objName } = state;
+/** Notes the date of a visit that was saved on the device, and how far ahead the next may lie. */
+export function setLastDCRDate(transaction: MVeltoOffline): void {
+  const { objName } = transaction;
+  const shown = transaction.getRows(1)[0]?.values.event_date;
+  if (!shown) return;
   try {
-    const shown = state.getRows(1)[0]?.values.event_date ?? '';
-    const date = parseDate(shown, VeltoConstants.displayDateFormat);
+    const date = parseDate(shown, VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat);
     const standard = formatDate(date, standardDate);
     debugLog(`StndDateFrmt currentDCRDate[${standard}]`);
     if (!rawStore.get(`${objName}_LAST_DCR_DATE`)) {

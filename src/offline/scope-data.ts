@@ -1,7 +1,7 @@
 import { checkNull, debugLog, messageOf, plainAlert, VeltoConstants } from '../base/index.ts';
-import { checkResponse, getHostUrl, plainRequest } from '../net/index.ts';
+import { askSuite } from '../net/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
-import type { MVeltoOffline } from './state.ts';
+import type { MVeltoOffline } from './transaction.ts';
 
 const isPage = (text: string) => text.trimStart().startsWith('<');
 
@@ -22,13 +22,14 @@ export async function readScopeFile(name: string, isShared = false): Promise<str
   const kept = checkNull(await VeltoStorage.getItem(key));
   if (kept) return kept;
   const path = ['SCOPE_DATA', ...(isShared ? [] : [VeltoConstants.userId]), `${name}.json`].map(encodeURIComponent);
-  const answer = await plainRequest('GET', `${getHostUrl()}/tarvex/resource/HeaderDataFiles/${path.join('/')}`);
-  if (answer.status !== 200) throw new Error(`The server answered with status ${answer.status}`);
-  if (checkResponse(answer) && isJson(answer.text)) await VeltoStorage.setItem(key, answer.text);
-  return answer.text;
+  const text = await askSuite({ servlet: `resource/HeaderDataFiles/${path.join('/')}`, quiet: true });
+  if (isJson(text)) await VeltoStorage.keepCopy(key, text);
+  return text;
 }
 
-/** Spreads a scope file over the scope map: one entry for each field, and one for the list that the object is itself. */
+/**
+ * Spreads a scope file over the scope map: one entry for each field, and one for the list that the object is itself.
+ */
 export function setScopeData({ scope }: MVeltoOffline, name: string, text: string): void {
   try {
     const data: unknown = JSON.parse(text);
@@ -44,7 +45,7 @@ export function setScopeData({ scope }: MVeltoOffline, name: string, text: strin
 }
 
 /** Gets the options of a scope object for a form. Rejects when there are none to be had; the user has been told. */
-export async function getScopeData(state: MVeltoOffline, name: string): Promise<void> {
+export async function getScopeData(transaction: MVeltoOffline, name: string): Promise<void> {
   const text = await readScopeFile(name).catch((error) => {
     plainAlert(`RequestException : Reading json file.\n\n${messageOf(error)}`);
     throw error;
@@ -55,7 +56,7 @@ export async function getScopeData(state: MVeltoOffline, name: string): Promise<
     throw new Error(message);
   }
   try {
-    setScopeData(state, name, text);
+    setScopeData(transaction, name, text);
   } catch {
     // The form goes on with what it has.
     plainAlert('Scope data download Fail.\nPlease go online to sync scope data again.');

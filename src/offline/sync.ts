@@ -1,25 +1,18 @@
-import {
-  buildQueryString,
-  debugLog,
-  DynamicHashMap,
-  equalsIgnoreCase,
-  messageOf,
-  VeltoConstants,
-  VeltoGlobal,
-} from '../base/index.ts';
-import { readSyncVerdict, writeSentTransaction } from '../contract/index.ts';
+import { debugLog, equalsIgnoreCase, messageOf, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { readSyncVerdict, writeSentTransaction, type SyncVerdict } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import {
-  getHostUrl,
+  askSuite,
   isNetworkPoor,
-  RequestStopped,
-  VeltoRequestBuilder,
-  type Answer,
+  isServerInReach,
+  showServerErrors,
+  SuiteFailure,
   type TakeError,
 } from '../net/index.ts';
-import { attachmentsKey, cachedAttachments, syncAttachment, whileSyncing } from './attachments.ts';
+import { NotSaved } from '../storage/index.ts';
+import { attachmentsKey, cachedAttachments, forgetAttachments, syncAttachment, whileSyncing } from './attachments.ts';
+import { hold, isSendingAnywhere, release, whileSending } from './holds.ts';
 import {
-  dataKeyOf,
   drop,
   isOurs,
   listKept,
@@ -31,8 +24,9 @@ import {
   type KeptTransaction,
 } from './kept.ts';
 import { offlineNews } from './news.ts';
-import { describe, syncTodaysDashboard } from './save.ts';
-import { joinForms, offlineStates, type FormTexts, type MVeltoOffline } from './state.ts';
+import { describe, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
+import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
+import { looseAttachmentsKey } from './uploader/index.ts';
 
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
 
@@ -45,15 +39,15 @@ export class SyncStopped extends Error {
     readonly reason: 'refused' | 'attachments' | 'unanswered',
     message: string,
     /** Offline id of that transaction. */
-    readonly offlineId: string,
+    readonly offlineId = '',
   ) {
     super(message);
   }
 }
 
 /** An editor that has just saved its transaction. What the server finds wrong with it is the editor's to show. */
-export interface SavingEditor {
-  state: MVeltoOffline;
+interface SavingEditor {
+  transaction: MVeltoOffline;
   takeError: TakeError;
 }
 
@@ -61,40 +55,41 @@ interface Run {
   editor?: SavingEditor;
   /** The user goes on without waiting for the rest. */
   signal: AbortSignal;
+  /** Keys that the server has given what it took, by offline id. */
+  keys: Map<string, string>;
 }
 
-async function exchange(
-  kept: KeptTransaction,
-  xml: string,
-  { editor, signal }: Run,
-  isRepeat = false,
-): Promise<Answer> {
-  const host = getHostUrl();
+/** What the server says to a transaction; null when it says nothing about it. */
+async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat = false): Promise<SyncVerdict> {
+  const { offlineId } = kept;
+  const { editor, signal } = run;
   // Someone else may have signed in since it was read, or the same user elsewhere.
-  if (!isOurs(kept)) throw new SyncStopped('unanswered', '', kept.offlineId);
-  const builder = new VeltoRequestBuilder('POST', `${host}/tarvex/RIADataSyncServlet`);
-  builder.showLoading = false;
-  builder.signal = signal;
-  const isEditors = editor?.state.offlineId === kept.offlineId;
-  // Why others are refused stands on the sync screen.
-  builder.takeError = isEditors ? editor!.takeError : () => true;
-  const envelope = DynamicHashMap.of<string | null>({
-    REQUEST_DATA: buildQueryString(writeSentTransaction({ ...kept, xml })),
-    FORM_NO: '-100',
-    IS_SYNC_REQ: 'true',
-    // Nobody is asked to connect: what does not arrive waits on.
-    IS_BACKGROUND_SYNC: 'true',
-  });
+  if (!isOurs(kept)) throw new SyncStopped('unanswered', '', offlineId);
+  const isEditors = editor?.transaction.offlineId === offlineId;
   try {
-    return await builder.sendMapRequest(envelope);
+    const text = await askSuite({
+      servlet: 'RIADataSyncServlet',
+      method: 'POST',
+      parameters: Object.fromEntries(writeSentTransaction({ ...kept, xml })),
+      quiet: true,
+      needsPosition: true,
+      signal,
+    });
+    return readSyncVerdict(200, text, offlineId);
   } catch (error) {
-    if (!(error instanceof RequestStopped)) throw error;
-    if (error.reason === 'errors' && error.answer) return error.answer;
-    const isLost = error.reason === 'network' && !signal.aborted;
-    // An editor waits. The server may have taken it, and its answer got lost: it gives the same one again.
-    if (isLost && isEditors && !isRepeat && !(await isNetworkPoor()))
-      return exchange(kept, xml, { editor, signal }, true);
-    throw new SyncStopped('unanswered', isLost ? connectFirst : '', kept.offlineId);
+    if (!(error instanceof SuiteFailure)) throw error;
+    const { reason, answer } = error;
+    if (reason === 'errors') {
+      const text = answer?.text ?? '';
+      // Why others are refused stands on the sync screen.
+      if (isEditors) showServerErrors(text, editor!.takeError);
+      return readSyncVerdict(200, text, offlineId);
+    }
+    if (reason === 'answer') throw new SyncStopped('unanswered', error.message, offlineId);
+    const isLost = reason === 'network' && !signal.aborted;
+    // The server may have taken it, and only its answer got lost: asked again, it gives the same one.
+    if (isLost && isEditors && !isRepeat && !(await isNetworkPoor())) return exchange(kept, xml, run, true);
+    throw new SyncStopped('unanswered', isLost ? connectFirst : '', offlineId);
   }
 }
 
@@ -105,17 +100,13 @@ async function sendAttachments(kept: KeptTransaction): Promise<void> {
     const arrived = await syncAttachment(attachmentsKey(kept.dataKey), { offerLater: true, more: kept.attachments });
     if (arrived) return;
   } catch (error) {
-    if (!(error instanceof RequestStopped)) {
+    if (!(error instanceof SuiteFailure)) {
       await noteFailure(kept, messageOf(error));
       throw new SyncStopped('attachments', messageOf(error), kept.offlineId);
     }
   }
   throw new SyncStopped('unanswered', '', kept.offlineId);
 }
-
-const keys = new Map<string, string>();
-/** The key that the server has given a transaction which it took while this page lives; else the empty text. */
-export const getSyncedKey = (offlineId: string): string => keys.get(offlineId) ?? '';
 
 /**
  * Resolves when the server has everything of a transaction, so that it may leave the device. Gives what was sent; null
@@ -124,16 +115,11 @@ export const getSyncedKey = (offlineId: string): string => keys.get(offlineId) ?
 async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<string | null> {
   const { objName, offlineId } = kept;
   const xml = joinForms(forms);
-  const { status, text } = await exchange(kept, xml, run);
-  const verdict = readSyncVerdict(status, text, offlineId);
-  if (!verdict) {
-    // A page of someone else comes from a network that wants to be signed in to.
-    const reason = status === 200 ? connectFirst : `The server has not answered (status ${status}). Please try again.`;
-    throw new SyncStopped('unanswered', reason, offlineId);
-  }
+  const verdict = await exchange(kept, xml, run);
+  if (!verdict) throw new SyncStopped('unanswered', connectFirst, offlineId);
   if ('refusal' in verdict) {
-    const own = run.editor?.state.offlineId === offlineId ? run.editor.state : null;
-    // An editor that has just begun it holds it, and saves it again. One that waited before stays in any case.
+    const own = run.editor?.transaction.offlineId === offlineId ? run.editor.transaction : null;
+    // A new one leaves the device: its editor still has it, and saves it again. One that waited before stays.
     if (!own || own.isInOfflineEdit) await noteFailure(kept, verdict.refusal);
     else if (own.isKept && (await drop(kept)).length) {
       own.isKept = false;
@@ -142,33 +128,28 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
     if (run.editor && !own) return null;
     throw new SyncStopped('refused', verdict.refusal, offlineId);
   }
-  keys.set(offlineId, verdict.tranId);
   await sendAttachments(kept);
+  run.keys.set(offlineId, verdict.tranId);
   return xml;
 }
 
-/** What was taken leaves screens and device at most this often: each time costs as much as some requests. */
+/** What the server has taken is removed at most this often, as that costs as much as several requests. */
 const dropPause = 250;
 
-async function runThrough(run: Run): Promise<string> {
-  const { state } = run.editor ?? {};
-  if (state && !state.isKept) {
-    await send(withoutPlace(describe(state)), state.forms, run);
-    return 'Total processed : [1]';
-  }
+async function runThrough(run: Run): Promise<void> {
+  const own = run.editor?.transaction;
+  if (own && !own.isKept) return void (await send(withoutPlace(describe(own)), own.forms, run));
   const taken: KeptTransaction[] = [];
-  let processed = 0;
   let lastXml = '';
   let dropping: Promise<unknown> = Promise.resolve();
   let droppedAt = performance.now();
   try {
-    for await (const [kept, forms] of walkKept()) {
-      const sent = offlineStates.isHeld(kept.offlineId) ? null : await send(kept, forms, run);
+    for await (const [kept, forms] of walkKept(own?.offlineId)) {
+      const sent = await send(kept, forms, run);
       if (sent === null) continue;
       lastXml = sent;
       taken.push(kept);
-      processed++;
-      // Those that a killed page leaves behind are sent again, which the server knows.
+      // If the app is killed before they are removed, they are sent again, and the server recognises them.
       if (performance.now() - droppedAt < dropPause) continue;
       await dropping;
       dropping = drop(...taken.splice(0));
@@ -179,34 +160,77 @@ async function runThrough(run: Run): Promise<string> {
     if (lastXml) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));
     await Promise.all([dropping, drop(...taken)]);
   }
-  if (processed) offlineNews.emit('progress', 'Syncing data complete');
-  else await syncAttachment('ATTACH_CACHING_IDS');
-  return `Total processed : [${processed}]`;
+  if (run.keys.size) offlineNews.emit('progress', 'Syncing data complete');
+  else await syncAttachment(looseAttachmentsKey());
 }
 
-async function runVisibly(editor?: SavingEditor): Promise<string> {
+/** Keys that the server has given what a run has brought it, by offline id. */
+export type SyncResult = ReadonlyMap<string, string>;
+
+async function runVisibly(editor?: SavingEditor): Promise<SyncResult> {
   const state = VeltoGlobal.getInstance();
   const leaving = new AbortController();
-  const work = () => runThrough({ editor, signal: leaving.signal });
+  const run: Run = { editor, signal: leaving.signal, keys: new Map() };
+  const work = () => whileSending(run.signal, () => runThrough(run));
   state.setSyncRunning(true);
   try {
-    return await whileSyncing('Synchronising data', work, () => leaving.abort());
+    await whileSyncing('Synchronising data', work, () => leaving.abort());
+  } catch (error) {
+    // The editor's own one has arrived. What has stopped the run after it is not the editor's matter.
+    if (editor && run.keys.has(editor.transaction.offlineId)) return run.keys;
+    throw run.signal.aborted && !(error instanceof SyncStopped) ? new SyncStopped('unanswered', '') : error;
   } finally {
     state.setSyncRunning(false);
   }
+  return run.keys;
 }
 
 let lastRun: Promise<unknown> = Promise.resolve();
 
-/**
- * Sends what waits, in the order of saving, and rejects with a SyncStopped at the first that does not get through. An
- * editor that has just saved its transaction makes itself known: refused, a new one leaves the device, as the editor
- * holds it.
- */
-export function sync(editor?: SavingEditor): Promise<string> {
+function begin(editor?: SavingEditor): Promise<SyncResult> {
   const begun = lastRun.then(() => runVisibly(editor));
   lastRun = begun.catch(() => {});
   return begun;
+}
+
+/** Sends what waits, in the order of saving. Rejects with a SyncStopped at the first that does not get through. */
+export const sync = (): Promise<SyncResult> => begin();
+
+/** The key that the server has given the editor's transaction; null when it has not got there. */
+async function sendOwn(editor: SavingEditor): Promise<string | null> {
+  const { offlineId } = editor.transaction;
+  try {
+    return (await begin(editor)).get(offlineId) ?? null;
+  } catch (error) {
+    if (!(error instanceof SyncStopped)) throw error;
+    if (error.reason === 'refused' && error.offlineId === offlineId) throw new SuiteFailure('errors');
+    return null;
+  }
+}
+
+/**
+ * Ends an editor's transaction: keeps it and sends it, after those that were saved before. Gives the key that the
+ * server has for it; null while it waits on the device. What the server refuses is the editor's again.
+ */
+export async function saveAndSend(
+  transaction: MVeltoOffline,
+  title: string,
+  takeError: TakeError,
+): Promise<string | null> {
+  // No other run may take it to the server: the editor would not learn its key.
+  await hold(transaction.offlineId);
+  const failure = await writeOfflineDataToFile(transaction, title).then(
+    () => null,
+    (error: Error) => error,
+  );
+  const isReachable = await isServerInReach();
+  // A new one that the device has no room for can still be sent.
+  if (failure && (transaction.isKept || !isReachable)) throw failure;
+  const key = isReachable ? await sendOwn({ transaction, takeError }) : null;
+  if (key === null && !transaction.isKept) throw new NotSaved();
+  if (key === null) setLastDCRDate(transaction);
+  release(transaction.offlineId);
+  return key;
 }
 
 export const getOfflineTransCnt = async (): Promise<number> => (await listKept()).length;
@@ -221,7 +245,7 @@ export async function networkFoundAndSync(isNetwork: string): Promise<void> {
     if (await isNetworkPoor()) return;
     const waiting = await listKept();
     if (!waiting.length || waiting.some(({ failure }) => failure)) return;
-    debugLog(`onSuccess :: result : [${await sync()}]`);
+    debugLog(`onSuccess :: result : [${(await sync()).size}]`);
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
     // It may be days since he has saved it, and he is at something else now.
@@ -230,26 +254,27 @@ export async function networkFoundAndSync(isNetwork: string): Promise<void> {
   }
 }
 
+/** Some page of the app sends what waits: what it has just sent may be on the server already. */
+const isSyncing = async () => VeltoGlobal.getInstance().isSyncRunning() || isSendingAnywhere();
+
 async function remove(kept: KeptTransaction): Promise<boolean> {
   const forms = await readKeptForms(kept);
-  // What a run has just sent may be on the server already.
-  if (VeltoGlobal.getInstance().isSyncRunning() || !(await drop(kept)).length) return false;
-  tellWebStorage((store) => store.remove(attachmentsKey(kept.dataKey)));
+  if ((await isSyncing()) || !(await drop(kept)).length) return false;
+  forgetAttachments(kept.dataKey, kept.attachments);
   syncTodaysDashboard(kept.objName, forms, 'D');
   return true;
 }
 
 /** Deletes a waiting transaction when the user confirms it; false when it stays. */
 export async function performOfflineDelete(kept: KeptTransaction): Promise<boolean> {
-  if (VeltoGlobal.getInstance().isSyncRunning()) return false;
+  if (await isSyncing()) return false;
   const question = 'Are you sure want to delete this transaction?';
   return (await VeltoAlertBox.getInstance().showConfirm(question)) && remove(kept);
 }
 
-/** Deletes the waiting transaction of an object's current editor, for a summary page whose user has confirmed it. */
-export async function performOfflineAction(action: string, objName: string): Promise<boolean> {
+/** Deletes what an editor has just saved on the device, for a summary page whose user has confirmed it. */
+export async function performOfflineAction(action: string, { offlineId }: MVeltoOffline): Promise<boolean> {
   if (!equalsIgnoreCase(action, 'Delete')) return false;
-  const dataKey = dataKeyOf(objName);
-  const kept = (await listKept()).find((other) => other.dataKey === dataKey);
+  const kept = (await listKept()).find((other) => other.offlineId === offlineId);
   return kept !== undefined && remove(kept);
 }

@@ -1,19 +1,53 @@
-import { defineScreen, exportToWindow, VeltoGlobal } from '../base/index.ts';
+import {
+  defineScreen,
+  exportToWindow,
+  messageOf,
+  preloadScreen,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../base/index.ts';
 import { registerUserInfo } from '../widgets/index.ts';
-import { changeProfilePicOfPosts, initVeltoUserInfo, showUserImage } from './user-image.ts';
+import { changeProfilePicOfPosts, initVeltoUserInfo, showUserImage } from './user/user-image.ts';
+
+async function beginSession(): Promise<void> {
+  const { tellOtherTabs } = await import('./account/other-tabs.ts');
+  tellOtherTabs();
+  const [{ registerServers }, { readServers }] = await Promise.all([
+    import('../offline/index.ts'),
+    import('./account/connections.ts'),
+  ]);
+  registerServers(readServers);
+}
+
+/** Loads the screens that the user leaves by, as there may be no network then. */
+async function loadWaysOut(): Promise<void> {
+  for (const name of ['login', 'connections', 'sync'] as const) preloadScreen(name);
+  await Promise.all([import('./steps/sign-in.ts'), import('./steps/new-pin.ts'), import('./user/user-panel.ts')]);
+}
+
+const logged = (work: Promise<unknown>) => void work.catch((error) => writeLog(messageOf(error)));
 
 export function contribute(): void {
   defineScreen('login', () => import('./index.ts').then(({ openLogin }) => openLogin));
-  defineScreen('connections', () => import('./applications-panel.ts').then(({ openConnections }) => openConnections));
-  defineScreen('oneTimePassword', () => import('./otp-login.ts').then(({ openOTPLogin }) => openOTPLogin));
-  defineScreen('changeApplication', () =>
-    import('./application.ts').then(({ changeApplication }) => changeApplication),
+  defineScreen('connections', () => import('./login/connections.ts').then(({ openConnections }) => openConnections));
+  defineScreen('oneTimePassword', () =>
+    import('./login/one-time-password.ts').then(({ openOTPLogin }) => openOTPLogin),
   );
+  defineScreen('changeApplication', () =>
+    import('./steps/application.ts').then(({ changeApplication }) => changeApplication),
+  );
+  // A native shell may hand over another one.
+  VeltoConstants.conApplNm ||= document.getElementById('APPL_NAME')?.textContent?.trim() ?? '';
+  defineScreen('changeSite', () => import('./steps/application.ts').then(({ changeSite }) => changeSite));
   registerUserInfo(() => [initVeltoUserInfo(), null]);
   exportToWindow({
     changeProfilePicOfPosts,
     updateToggleValue: async (value: string, callback?: (answer: unknown) => void) =>
-      callback?.(await (await import('./preferences.ts')).updateToggleValue(value)),
+      callback?.(await (await import('./user/preferences.ts')).updateToggleValue(value)),
   });
-  VeltoGlobal.getInstance().events.on('signedIn', () => void showUserImage());
+  const { events } = VeltoGlobal.getInstance();
+  events.on('signedIn', () => void showUserImage());
+  events.on('signedIn', (signedIn) => signedIn && logged(beginSession()));
+  events.on('started', () => logged(loadWaysOut()));
 }

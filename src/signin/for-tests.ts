@@ -3,9 +3,9 @@ import { page } from 'vitest/browser';
 import { startSuite } from '../../server/for-tests.ts';
 import { defineScreen, openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { emptyConnection } from './connections.ts';
+import { account } from './account/account.ts';
+import { emptyConnection } from './account/connections.ts';
 import { contribute } from './contribution.ts';
-import { signInSession } from './session.ts';
 
 /** Told of each start panel that opens, with its title. */
 export const opened = vi.fn();
@@ -15,10 +15,10 @@ export const button = (name: string) => page.getByRole('button', { name, exact: 
 export const alertText = () => page.getByRole('alert').filter({ hasText: /./ });
 
 const constants = { ...VeltoConstants };
-const session = { ...signInSession };
+const session = { ...account };
 contribute();
-for (const name of ['options', 'workflow', 'explorer'])
-  defineScreen(name, async () => (title: string) => {
+for (const name of ['options', 'workflow', 'explorer'] as const)
+  defineScreen(name, async () => (...[title]: unknown[]) => {
     opened(name, title);
     return { screenKey: '', enter() {}, close() {} };
   });
@@ -40,8 +40,8 @@ export function beginTest() {
 /** Forgets everything that the device does not keep. */
 export function restart(): void {
   Object.assign(VeltoConstants, constants, { userConnections: 'true', conApplNm: 'SFA' });
-  Object.assign(signInSession, session, { connection: emptyConnection() });
-  document.querySelectorAll('.popup-layer').forEach((popup) => popup.remove());
+  Object.assign(account, session, { connection: emptyConnection() });
+  document.querySelectorAll('.floating').forEach((popup) => popup.remove());
 }
 
 export async function signIn(user: string, password = 'welcome', marker = 'Login:False'): Promise<void> {

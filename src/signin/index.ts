@@ -1,1 +1,1 @@
-export { openLogin } from './mv-login.ts';
+export { openLogin } from './login/login.ts';

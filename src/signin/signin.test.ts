@@ -2,12 +2,12 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openScreen, screenRegistry, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
-import { passwordDigest } from '../contract/index.ts';
-import { VeltoRequestBuilder } from '../net/index.ts';
+import { passwordDigest, readApplications, writeApplications } from '../contract/index.ts';
+import { askSuite } from '../net/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
-import { emptyConnection, readConnections, retrieveMap, textOfConnection } from './connections.ts';
+import { emptyConnection, readConnections, retrieveMap, textOfConnection } from './account/connections.ts';
+import { moveAnswers } from './account/kept-answers.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
-import { moveAnswers } from './kept-answers.ts';
 
 const state = VeltoGlobal.getInstance();
 let { suite, confirm } = {} as ReturnType<typeof beginTest>;
@@ -76,6 +76,35 @@ test('an address where no suite answers gets no credentials', async () => {
   await expect.element(alertText()).toHaveTextContent('Please check server credentials or contact Administrator');
   expect(suite.requests.filter(({ method }) => method === 'POST')).toEqual([]);
 });
+
+test('a session that ends in the middle of the sign-in is told at its form', async () => {
+  suite.try('session', { match: 'GET_APPLICATIONS' });
+  await signIn('TESS');
+  await expect.element(alertText()).toHaveTextContent('Your session has ended. Please sign in again.');
+  expect(page.getByLabelText('User Id').elements()).toHaveLength(1);
+  await button('Login').click();
+  await startPanel();
+});
+
+test('a full device lets the user in', async () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await signIn('TESS');
+  await startPanel();
+  await VeltoStorage.keepCopy('X', '1');
+});
+
+test.each([['Sales Force [EU]'], ['Orders, stock [a], and more'], ['']])(
+  'the application described as "%s" is known by its name',
+  (description) => {
+    const applications = [
+      { name: 'SFA', description, group: 'CRM' },
+      { name: 'ESS', description: 'Employee', group: '' },
+    ];
+    expect(readApplications(writeApplications(applications))).toEqual(applications);
+  },
+);
 
 test('Enter leads through the boxes, and signs in when all are filled', async () => {
   await openScreen('login', 'Login:False');
@@ -172,7 +201,7 @@ describe('without a network', () => {
     await startPanel();
     expect(VeltoConstants.loginHostUrl).toBe(location.origin);
     expect([VeltoConstants.userId, (await readConnections())[0]]).toMatchObject(['MAYA', { curUser: 'MAYA' }]);
-    const ask = () => new VeltoRequestBuilder('GET', '/tarvex/WelcomeMsgServlet?action=WELCOMEMSG').sendDataRequest('');
+    const ask = () => askSuite({ servlet: 'WelcomeMsgServlet', parameters: { action: 'WELCOMEMSG' } });
     await expect(ask()).rejects.toThrow('network');
     suite.network = true;
     suite.requests.length = 0;
@@ -190,7 +219,7 @@ describe('without a network', () => {
     await startPanel();
     suite.company.users[0]!.passwordDigest = passwordDigest('Changed-1');
     suite.network = true;
-    await expect(new VeltoRequestBuilder('GET', '/tarvex/any').sendDataRequest('')).rejects.toThrow('session');
+    await expect(askSuite({ servlet: 'any' })).rejects.toThrow('session');
     await expect.element(page.getByLabelText('Enter the password for MAYA')).toBeVisible();
   });
 });

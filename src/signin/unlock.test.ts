@@ -4,10 +4,17 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
-import { emptyConnection, keepsPasswordKey, readConnections, storeForAll, textOfConnection } from './connections.ts';
+import { account } from './account/account.ts';
+import {
+  emptyConnection,
+  keepsPasswordKey,
+  readConnections,
+  storeForAll,
+  textOfConnection,
+} from './account/connections.ts';
+import { logoutUser } from './account/logout.ts';
 import { alertText, beginTest, button, opened, restart, startPanel } from './for-tests.ts';
-import { openPinPopup } from './new-pin.ts';
-import { signInSession } from './session.ts';
+import { openPinPopup } from './steps/new-pin.ts';
 
 let { suite } = {} as ReturnType<typeof beginTest>;
 beforeEach(() => void ({ suite } = beginTest()));
@@ -76,7 +83,7 @@ test.each<[what: string, kept: Kept, finger: string | null, shown: 'PIN' | 'pass
 
 test.each([
   ['after an update of the app', () => void (VeltoGlobal.getInstance().appUpdated = true)],
-  ['after signing out without a network', () => void (signInSession.loggedOutOffline = true)],
+  ['after signing out without a network', () => void (account.loggedOutOffline = true)],
 ])('%s the password is asked for', async (_, happen) => {
   await keep('TESS', 'ESS', all);
   giveFinger('true');
@@ -138,7 +145,7 @@ test('who has forgotten his PIN sets another one once his password has let him i
 test('a PIN is changed by who knows it, and to another one', async () => {
   await keep('TESS', 'ESS', all);
   Object.assign(VeltoConstants, { userId: 'TESS', currentPassword: passwordDigest('welcome') });
-  [signInSession.connection] = (await readConnections()) as [typeof signInSession.connection];
+  [account.connection] = (await readConnections()) as [typeof account.connection];
   await openPinPopup('Change PIN');
   await userEvent.keyboard('9999');
   await expect.element(alertText()).toHaveTextContent('Incorrect PIN.');
@@ -166,6 +173,19 @@ test('without a network the PIN opens what the last sign-in has left', async () 
   await userEvent.keyboard('1234');
   expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
   expect(VeltoGlobal.getInstance().connectionMode).toBe('AUTO');
+});
+
+test('who has signed in once is let in by his PIN where there is no network, and after a logout', async () => {
+  await keep('MAYA', 'SFA', { ...all, counter: '1' });
+  vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  await keep('MAYA', 'SFA', { ...all, counter: '1' });
+  await logoutUser();
+  restart();
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  expect(opened).not.toHaveBeenCalled();
 });
 
 test('without a network an application that needs one stays closed', async () => {

@@ -5,14 +5,17 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { addChangePasswordUI } from './change-password.ts';
+import { Resources } from '../styles/index.ts';
+import { SignInRefused } from './account/account.ts';
+import { findAnswer } from './account/kept-answers.ts';
+import { logoutUser } from './account/logout.ts';
+import { isPassVaild } from './account/password-rules.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
-import { findAnswer } from './kept-answers.ts';
-import { logoutUser } from './logout.ts';
-import { isPassVaild } from './password-rules.ts';
-import { BluetoothToggle } from './preferences.ts';
-import { readOtpSMS } from './sms.ts';
-import { changeProfilePicOfPosts } from './user-image.ts';
+import { readOtpSMS } from './forms/code-box.ts';
+import { addChangePasswordUI } from './steps/change-password.ts';
+import { DeviceList } from './user/device-list.ts';
+import { BluetoothToggle } from './user/preferences.ts';
+import { changeProfilePicOfPosts, UserImage } from './user/user-image.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
@@ -37,24 +40,28 @@ const fillIn = async (texts: Record<string, string>) => {
 };
 const lastCode = () => suite.company.sent.at(-1)!.text.slice(0, 5);
 
-test.each<[password: string, { language?: string; old?: string; confirmation?: string }, fault?: string]>([
+const weak = 'Password must contains atleast one Uppercase character, Lowercase character and a Digit !';
+
+test.each<[password: string, { language?: string; old?: string; confirmation?: string }, ...faults: string[]]>([
   ['Abcdefg1', {}],
   ['Abcdefg1', { old: 'other' }, 'Old Password is incorrect!'],
   ['Abcdefg1', { confirmation: 'Abcdefg2' }, 'New Password and Confirm Password do not match'],
   ['My-PassWord-1', {}, 'The word password cannot be used as password, select another password'],
   ['Abcdef1', {}, 'Minimum password length is 8 characters !'],
-  ['Abcdef gh', {}, 'Password must contains atleast one Uppercase character, Lowercase character and a Digit !'],
+  ['Pass', { old: 'other' }, 'Old Password is incorrect!', 'Minimum password length is 8 characters !', weak],
+  ['Abcdef gh', {}, weak],
   ['Abcdef gh', { language: 'de' }],
   ['aLEXANDRA1', {}, 'own name'],
   ['Old-pass-1', {}, 'New Password and Old Password are same, choose different password'],
-])('the new password "%s" with %o', async (password, { language = 'en-US', ...typed }, fault) => {
+])('the new password "%s" with %o', (password, { language = 'en-US', ...typed }, ...faults) => {
   const ownTexts: [string, string][] = [
     [' Alexandra1 ', 'own name'],
     ['', 'no middle name'],
   ];
   const context = { currentPassword: passwordDigest('Old-pass-1'), minLength: 8, language, ownTexts };
-  const isValid = await isPassVaild({ old: 'Old-pass-1', password, confirmation: password, ...typed }, context);
-  expect([isValid, alert.mock.lastCall?.[0]]).toEqual([!fault, fault]);
+  const judge = () => isPassVaild({ old: 'Old-pass-1', password, confirmation: password, ...typed }, context);
+  if (faults.length) expect(judge).toThrow(new SignInRefused(faults.join('\n')));
+  else expect(judge()).toBe(true);
 });
 
 test('a changed password takes the place of the old one wherever the device kept that', async () => {
@@ -63,7 +70,7 @@ test('a changed password takes the place of the old one wherever the device kept
   const change = addChangePasswordUI();
   await fillIn({ 'Old Password': 'welcome', 'New Password': 'Lindqvist-1', 'Confirm Password': 'Lindqvist-1' });
   await expect.element(page.getByLabelText('New Password')).toHaveValue('');
-  expect(alert).toHaveBeenLastCalledWith(expect.stringContaining('Employee Name and employee code cannot be used'));
+  await expect.element(alertText()).toHaveTextContent(/^Employee Name and employee code cannot be used/);
   await fillIn({ 'New Password': 'Fresh-2024', 'Confirm Password': 'Fresh-2024' });
   await change;
   expect(alert).toHaveBeenLastCalledWith('Password Updated Successfully');
@@ -73,6 +80,17 @@ test('a changed password takes the place of the old one wherever the device kept
   expect(await findAnswer('MAYA')).toContain('ACCEPTED');
   VeltoConstants.currentPassword = passwordDigest('welcome');
   expect(await findAnswer('MAYA')).toBeNull();
+});
+
+test('where a native shell has signed the user in, the server judges his old password', async () => {
+  await enter();
+  VeltoConstants.currentPassword = '';
+  const change = addChangePasswordUI();
+  await fillIn({ 'Old Password': 'wrong', 'New Password': 'Fresh-2024', 'Confirm Password': 'Fresh-2024' });
+  await expect.element(alertText()).toHaveTextContent('Old Password is incorrect!');
+  await fillIn({ 'Old Password': 'welcome', 'New Password': 'Fresh-2024', 'Confirm Password': 'Fresh-2024' });
+  await change;
+  expect(suite.company.users[0]).toMatchObject({ passwordDigest: passwordDigest('Fresh-2024') });
 });
 
 test('who has forgotten his password sets another one, whatever name he gives', async () => {
@@ -135,17 +153,35 @@ describe('logout', () => {
 
   test.each([
     ['nobody', 0],
+    ['nobody, after a failure', 0],
     ['MAYA', 1],
-  ])('without a network is told to the server later, unless somebody is in by then: %s', async (next, left) => {
+  ])('that the server has not taken is told later, unless somebody is in by then: %s', async (next, left) => {
     await enter();
-    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    if (next === 'nobody, after a failure') suite.try('status500', { match: 'LOGOUT' });
+    else vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
     await logoutUser();
     expect([state.isSignedIn(), openSessions()]).toEqual([false, 1]);
-    if (next !== 'nobody') state.setSignedIn(true);
+    if (next === 'MAYA') state.setSignedIn(true);
     window.dispatchEvent(new Event('online'));
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(openSessions()).toBe(left);
   });
+});
+
+test('a sign-in in another tab ends the session, unless it is the same one', async () => {
+  await enter();
+  const tab = new BroadcastChannel('velto-session');
+  const session = { hostUrl: location.origin, userId: 'MAYA', userName: 'Maya', work: 'SFA S001' };
+  await vi.waitFor(() => {
+    tab.postMessage(session);
+    tab.postMessage({ ...session, hostUrl: 'https://other.example', userId: 'TESS' });
+  });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(state.isSignedIn()).toBe(true);
+  tab.postMessage({ ...session, userId: 'TESS', userName: 'Tess Okafor' });
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^Tess Okafor has signed in/)));
+  expect(state.isSignedIn()).toBe(false);
+  tab.close();
 });
 
 test('the user goes over to another application, or stays where he is', async () => {
@@ -170,6 +206,29 @@ test('a preference shows what the server has taken', async () => {
   element.click();
   await vi.waitFor(() => expect([...suite.company.preferences.values()]).toEqual(['Yes']));
   expect(element.ariaChecked).toBe('true');
+});
+
+test('a picture of the user that cannot be shown is asked for once', async () => {
+  await enter();
+  changeProfilePicOfPosts('data:,none', 'MAYA');
+  const [first, second] = [new UserImage({ class: 'a' }), new UserImage({ class: 'a' })];
+  expect(first.element.src).toBe('data:,none');
+  first.element.dispatchEvent(new Event('error'));
+  const later = new UserImage({ class: 'a' });
+  for (const { element } of [first, second, later]) expect(element.src).toBe(Resources.defaultUserImage.uri);
+  for (const image of [first, second, later]) image.dispose();
+});
+
+test.each([
+  ['{"pairedDevices":[{"deviceName":"Van 3","status":"connected","deviceType":"Tab"}]}', 'Van 3 connected'],
+  ['{"pairedDevices":[{"deviceName":"Van 3","deviceType":"Tab"},{"deviceName":"Omar","status":1}]}', 'Van 3 Omar 1'],
+  ['{}', 'No Devices found'],
+  ['', 'No Devices found'],
+])('the devices in %s', (told, shown) => {
+  const list = new DeviceList();
+  list.refreshDevicesHrzPnl(told);
+  const words = [...list.element.querySelectorAll('span')].map(({ textContent }) => textContent);
+  expect(words.filter(Boolean).join(' ')).toBe(shown);
 });
 
 test('a new picture of u1 is not shown for u12', () => {

@@ -4,7 +4,7 @@ import { plainAlert, writeLog } from '../base/index.ts';
 /** Key/value store behind the facade. Every other store keeps the documents of one content table. */
 export const valueStore = 'VELTOSTORAGE';
 
-/** Whoever opens the database first makes all of them. */
+/** All of them are created when the database is first opened. */
 const stores = new Set([valueStore]);
 let connection: Promise<IDBPDatabase> | undefined;
 
@@ -25,7 +25,7 @@ async function connect(closed: () => void, version?: number): Promise<IDBPDataba
   try {
     const database = await openDB('VeltoStorageIDB', version, {
       upgrade: createMissingStores,
-      // Somebody adds a store: the next operation here opens the database anew.
+      // Another page adds a store, so this one must let go. Its next operation opens the database again.
       blocking(_version, _wanted, event) {
         closed();
         (event.target as IDBDatabase).close();
@@ -36,7 +36,7 @@ async function connect(closed: () => void, version?: number): Promise<IDBPDataba
     database.close();
     return connect(closed, database.version + 1);
   } catch (error) {
-    // Another page was faster with its new version.
+    // Another page has made a newer version meanwhile.
     if (version && (error as Error).name === 'VersionError') return connect(closed);
     throw error;
   }
@@ -52,7 +52,7 @@ function open(): Promise<IDBPDatabase> {
     setTimeout(reject, patience, new Error('The database does not answer.')),
   );
   const opening = Promise.race([connect(forget), late]);
-  // What fails now fails in a moment too: callers need not wait for it each time.
+  // Remembered for a moment, so that not every caller waits for the same failure.
   opening.catch(() => setTimeout(forget, patience));
   return opening;
 }
@@ -68,7 +68,7 @@ export function openDatabase(store = valueStore): Promise<IDBPDatabase> {
 
 let told = false;
 
-/** The user hears of it once, the caller each time. */
+/** Tells the user once. The caller gets the error each time. */
 function reportClosed(error: unknown): never {
   if (!window.indexedDB) writeLog('Browser does not support IndexedDB');
   else if (!told) plainAlert('Failed to open Database');
@@ -83,10 +83,17 @@ export async function read<T>(store: string, request: (store: Store) => Promise<
   return request(database.transaction(store).store as unknown as Store);
 }
 
-/** The commit goes out together with the change, so that a page that dies right now loses nothing. */
-export async function write(store: string, change: (store: Store) => Promise<unknown>): Promise<void> {
+/**
+ * The commit goes out together with the change, so that a page that dies right now loses nothing. "strict": it is on
+ * the disk when this has resolved.
+ */
+export async function write(
+  store: string,
+  change: (store: Store) => Promise<unknown>,
+  durability: IDBTransactionDurability = 'default',
+): Promise<void> {
   const database = await openDatabase(store).catch(reportClosed);
-  const transaction = database.transaction(store, 'readwrite');
+  const transaction = database.transaction(store, 'readwrite', { durability });
   const changed = change(transaction.store as unknown as Store);
   transaction.commit();
   await Promise.all([changed, transaction.done]);

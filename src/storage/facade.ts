@@ -1,10 +1,10 @@
-import { checkNull, equalsIgnoreCase, VeltoGlobal } from '../base/index.ts';
+import { checkNull, equalsIgnoreCase, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
 import { VeltoStorageIndexedDB } from './indexed-db.ts';
-import { effectiveKey, globalKeys, isGlobal } from './keys.ts';
+import { effectiveKey, globalKeys, isGlobal, setOwner } from './keys.ts';
 import { VeltoNativeSqliteDB } from './native-sqlite.ts';
 import { copyKeys, isPersistent, pageKeys, pageStore, remove, save, saveCopy } from './web-storage.ts';
 
-/** A store behind web storage. Where there is one, web storage holds copies. */
+/** A larger store behind web storage, which then only holds copies. */
 interface BackEnd {
   find(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
@@ -27,7 +27,7 @@ const shell: BackEnd = {
   keys: () => sqlite.getKeys(),
 };
 
-/** Chosen afresh for each call: the app learns its device and mode only after the first ones. */
+/** Chosen anew for each call, as the first calls come before the app knows its device. */
 function backEnd(): BackEnd | null {
   const state = VeltoGlobal.getInstance();
   if (equalsIgnoreCase(state.callerInterface, 'BROWSER') || state.isHostedMode())
@@ -35,15 +35,17 @@ function backEnd(): BackEnd | null {
   return state.deviceOS === 'Other' ? null : shell;
 }
 
-/** What web storage holds under a key: the only value where there is no store behind it. */
+/** The value in web storage. */
 function pageValue(at: string): string | null {
   const value = pageStore().getItem(at);
   return value === null ? null : checkNull(value);
 }
 
-/** A value that the store behind lacks or does not give may have been written before the app knew its device. */
+/** Looks into web storage too, since the value may have been stored before the app knew its device. */
 async function find(at: string): Promise<string | null> {
-  const found = await backEnd()?.find(at).catch(() => null); // prettier-ignore
+  const found = await backEnd()
+    ?.find(at)
+    .catch(() => null);
   return found ?? pageValue(at);
 }
 
@@ -75,10 +77,15 @@ export const VeltoStorage = {
     else saveHere();
     await store?.set(at, value).catch(async () => {
       saveHere();
-      // An older value must not come back from behind. A store that cannot remove it cannot read it either.
+      // The larger store may hold an older value, which must not come back. If it can't remove it, it can't read it
+      // either.
       await store.remove(at).catch(() => {});
     });
   },
+
+  /** Stores a copy of what the server has told. A full device is no error here. */
+  keepCopy: (key: string, value: string): Promise<void> =>
+    VeltoStorage.setItem(key, value).catch((error) => writeLog(`${key} is not kept: ${messageOf(error)}`)),
 
   async removeItem(key: string): Promise<void> {
     const at = effectiveKey(key);
@@ -86,12 +93,14 @@ export const VeltoStorage = {
     await backEnd()?.remove(at);
   },
 
-  /** What web storage holds under the plain key: a global one, or one that was written without the facade. */
+  /** The value in web storage under exactly this key: that of a global key, or one stored without this facade. */
   getItemSync: (key: string): string | null => pageStore().getItem(key),
 
-  /** Keys as they lie on the device, with user and site; also those written without the facade. */
+  /** All keys as they are stored, with user and site, also those stored without this facade. */
   async getKeys(): Promise<string[]> {
-    const behind = backEnd()?.keys().catch(() => []); // prettier-ignore
+    const behind = backEnd()
+      ?.keys()
+      .catch(() => []);
     return [...new Set([...((await behind) ?? []), ...pageKeys()])];
   },
 
@@ -103,7 +112,14 @@ export const VeltoStorage = {
     await Promise.all(behind.filter((key) => !isGlobal(key)).map((key) => store!.remove(key)));
   },
 
+  /** From now on this page reads and writes the values of this user at this site. */
+  async setOwner(userName: string, siteCode: string): Promise<void> {
+    setOwner(userName, siteCode);
+    const written = Object.entries({ userName, siteCode }).map(([key, value]) => VeltoStorage.keepCopy(key, value));
+    await Promise.all(written);
+  },
+
   globalKeys,
-  /** Makes a key one that all users of the device share, as long as the page lives. */
+  /** Marks a key as shared by all users of the device, until the page closes. */
   addGlobalKey: (key: string): void => void globalKeys.add(key),
 };

@@ -1,8 +1,8 @@
 import { messageOf, writeLog } from '../base/index.ts';
 
 /**
- * Passes a failure on to the caller, as it is or as `answer`. The log gets the line with the reason in place of "%",
- * and never what was to be stored.
+ * Logs a failure and throws it again, as it is or as `answer`. In the logged line "%" becomes the reason. The value
+ * that was to be stored is never logged.
  */
 export const failed =
   (line: string, answer?: string) =>

@@ -49,7 +49,7 @@ export const VeltoStorageIndexedDB = {
   insertData: (record: ContentRecord): Promise<void> =>
     write(documents(), (store) => store.add(record)).catch(failed('Exception inserting to IndexedDB%')),
   updateData: (record: ContentRecord): Promise<void> =>
-    write(documents(), (store) => store.put(record)).catch(failed('Exception updating to IndexedDB%')),
+    write(documents(), (store) => store.put(record), 'strict').catch(failed('Exception updating to IndexedDB%')),
   deleteData: (localId: string): Promise<void> =>
     write(documents(), (store) => store.delete(localId)).catch(
       failed('Error while delete data IndexedDB [ deleteData ] : %'),
@@ -58,6 +58,11 @@ export const VeltoStorageIndexedDB = {
   getData: (localId: string): Promise<Partial<ContentRecord>> =>
     read(documents(), (store) => store.get(localId))
       .then((record) => record ?? {})
+      .catch(failed('Exception getData : %', noData)),
+  /** All records whose id begins so. */
+  getDataBelow: (prefix: string): Promise<ContentRecord[]> =>
+    read(documents(), (store) => store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
+      .then((records) => records as ContentRecord[])
       .catch(failed('Exception getData : %', noData)),
   getFileFromIndex: (index: 'DOC_ID' | 'OFFLINE_FILE_NAME', value: string): Promise<Partial<ContentRecord>> =>
     read(documents(), (store) => store.index(index).get(value))

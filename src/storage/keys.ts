@@ -25,10 +25,15 @@ const globalForms = [
 
 export const isGlobal = (key: string): boolean => globalKeys.has(key) || globalForms.some((form) => form.test(key));
 
-/** The key under which a value really lies: with the signed-in user and the site, unless all share it. */
+let owner: { userName: string; siteCode: string } | undefined;
+
+/** The user whose values this page reads and writes. Another tab may have stored its own user in web storage. */
+export const setOwner = (userName: string, siteCode: string): void => void (owner = { userName, siteCode });
+
+/** The key under which a value is stored: with the user and the site, unless all users share it. */
 export function effectiveKey(key: string): string {
   if (isGlobal(key)) return key;
-  const userName = pageStore().getItem('userName');
-  const siteCode = pageStore().getItem('siteCode');
+  const userName = owner?.userName ?? pageStore().getItem('userName');
+  const siteCode = owner?.siteCode ?? pageStore().getItem('siteCode');
   return userName === null || siteCode === null ? key : `${key}_${userName}_${siteCode}`;
 }

@@ -130,7 +130,9 @@ export const pageDatabase = {
   selectRecord: (sql: string, table: string, columnNames: string, success: Told<string>, failure: Failed) =>
     asking((result) => {
       const columns = columnNames.split('~~colnName~~');
-      return rowsOf(result).map((row) => rowAsXml(row, table, columns)).join(''); // prettier-ignore
+      return rowsOf(result)
+        .map((row) => rowAsXml(row, table, columns))
+        .join('');
     })(sql, success, failure),
 
   deleteIDBRecord: (store: IDBObjectStore, key: IDBValidKey) => store.delete(key),

@@ -40,7 +40,7 @@ function fileupload(success: Told, failure: Told): void {
   else plainAlert('File format is not supported!');
 }
 
-/** Pages name files by their address on the device; the shell's file service counts from the app's own folder. */
+/** Pages name files by their full address; the file service expects a path in the app's folder. */
 function pathOf(...parts: string[]): string {
   const address = parts.map((part) => part.replace(/\/+$/, '')).join('/');
   const folder = VeltoGlobal.getInstance().localFilesFolder;

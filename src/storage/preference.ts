@@ -6,7 +6,10 @@ import { pageStore, rawStore } from './web-storage.ts';
 /** Tells the extension module and the sign-in whether documents can lie in the browser's database. */
 export async function recordPreference(): Promise<void> {
   const store = documentStore(VeltoStorageIndexedDB.getTableName());
-  const created = await openDatabase(store).then(() => 'Yes', () => 'No'); // prettier-ignore
+  const created = await openDatabase(store).then(
+    () => 'Yes',
+    () => 'No',
+  );
   rawStore.set('Preference', `isIndexedDbSupported=Yes&isTableCreated=${created}&isBlobSupported=No`);
 }
 

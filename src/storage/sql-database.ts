@@ -93,7 +93,7 @@ export const openValues = async <Mode extends 'readonly' | 'readwrite'>(mode: Mo
 
 type ValueStore = IDBPObjectStore<FileSchema, ('files' | 'values')[], 'values', IDBTransactionMode>;
 
-/** For the time of a transaction the rows stand in their table, where SQL texts look for them. */
+/** During a transaction the rows are in their table, as SQL statements expect it. */
 async function lendValues(database: Database, store: ValueStore): Promise<Map<number, PageValue>> {
   const [ids, rows] = await Promise.all([store.getAllKeys(), store.getAll()]);
   database.run('CREATE TABLE VELTOSTORAGE( KEY, DATA )');

@@ -1,4 +1,6 @@
-/** The device did not keep a value: whoever wrote it must not go on as if it were saved. */
+import { copyMark } from '../base/index.ts';
+
+/** The value was not stored. The caller must not go on as if it were. */
 export class NotSaved extends Error {
   constructor() {
     super('Not saved: the storage of this device is full or switched off.');
@@ -23,7 +25,7 @@ let chosen: PageStore | undefined;
 
 function isWebStorageUsable(): boolean {
   try {
-    // A full one takes no new key, and still holds what must not be lost.
+    // A full storage refuses new keys, but it holds data that must not be lost.
     if (localStorage.length > 0) return true;
     localStorage.setItem('VeltoStorageCheck', 'VeltoStoragedummy');
     return localStorage.getItem('VeltoStorageCheck') === 'VeltoStoragedummy';
@@ -32,22 +34,21 @@ function isWebStorageUsable(): boolean {
   }
 }
 
-/** Web storage, or a map that lives as long as the page where the browser keeps nothing. */
+/** Web storage; if the browser has none, a map that lives as long as the page. */
 export const pageStore = (): PageStore => (chosen ??= isWebStorageUsable() ? localStorage : memory);
 export const isPersistent = (): boolean => pageStore() !== memory;
 
-/**
- * Beside each value that can be had again stands an item with this in front of its key; it holds the hour of writing.
- * Only such values ever make room for others: everything else here may be work that waits to be sent.
- */
-const copyMark = 'VeltoStorageCopy:';
+/** Only marked copies ever make room for others: everything else here may be work that waits to be sent. */
 const hour = () => String(Math.floor(Date.now() / 3_600_000));
 const roomAtOnce = 256 * 1024;
 
 const allKeys = () => Array.from({ length: pageStore().length }, (_, index) => pageStore().key(index)!);
 const isMark = (key: string) => key.startsWith(copyMark);
 export const pageKeys = (): string[] => allKeys().filter((key) => !isMark(key));
-export const copyKeys = (): string[] => allKeys().filter(isMark).map((mark) => mark.slice(copyMark.length)); // prettier-ignore
+export const copyKeys = (): string[] =>
+  allKeys()
+    .filter(isMark)
+    .map((mark) => mark.slice(copyMark.length));
 
 export function remove(key: string): void {
   pageStore().removeItem(key);
@@ -62,7 +63,7 @@ function write(key: string, value: string, isCopy: boolean): void {
   store.setItem(key, value);
 }
 
-/** Removes the oldest copies until about so many characters are free. False when that gave nothing. */
+/** Removes the oldest copies until about so many characters are free. False if there were none. */
 function makeRoom(size: number): boolean {
   const store = pageStore();
   const writtenAt = (key: string) => Number(store.getItem(copyMark + key));
@@ -76,7 +77,7 @@ function makeRoom(size: number): boolean {
   return freed > 0;
 }
 
-/** Writes a value for which older copies make room where there is none. Throws NotSaved when it still does not fit. */
+/** Stores a value. If the storage is full, older copies are removed for it. Throws NotSaved if that isn't enough. */
 export function save(key: string, value: string, isCopy = false): void {
   for (;;) {
     try {
@@ -87,7 +88,7 @@ export function save(key: string, value: string, isCopy = false): void {
   }
 }
 
-/** Writes what another store holds already, if there is room. */
+/** Stores a copy of what another store holds already, if there is room. */
 export function saveCopy(key: string, value: string): void {
   try {
     write(key, value, true);
@@ -105,9 +106,12 @@ export const rawStore = {
     save(key, value);
   },
   remove,
-  /** Reads the list afresh, changes it and writes it, in one step. */
+  /** Changes a stored list in one step, so that no other tab's change is lost. */
   updateList(key: string, change: (list: string[]) => string[]): void {
-    const list = rawStore.get(key).split(',').map((item) => item.trim()); // prettier-ignore
+    const list = rawStore
+      .get(key)
+      .split(',')
+      .map((item) => item.trim());
     rawStore.set(key, change(list.filter(Boolean)).join(', '));
   },
 };

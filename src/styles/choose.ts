@@ -1,6 +1,6 @@
 import { debugLog, messageOf, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { planLook, planNamedLook, type DeviceClass, type Look, type StartFacts } from './plan.ts';
-import { sheets, startSheets, type SheetName } from './sheets.ts';
+import { setSheets, sheets, startSheets, type SheetName } from './sheets.ts';
 import { setThemeColours, themes } from './theme.ts';
 
 function startFacts(deviceClass: DeviceClass): StartFacts {
@@ -13,12 +13,22 @@ function startFacts(deviceClass: DeviceClass): StartFacts {
 
 const inject = (names: readonly SheetName[]) => Promise.all(names.map((name) => sheets[name].ensureInjected()));
 
-/** Sheets load side by side; their order is the order of the names. A look without a theme has blue words. */
-async function wear({ sheets: names, theme = 'blue', passesFor }: Look): Promise<void> {
+/** The look that was asked for last. */
+let wanted: Look | undefined;
+
+/**
+ * Sheets load side by side; their order in the page is that of the names. Sheets of an earlier theme stay in the page,
+ * switched off. A look without a theme has blue words.
+ */
+async function wear(look: Look): Promise<void> {
+  wanted = look;
+  const { sheets: names, theme = 'blue', passesFor } = look;
   Object.assign(VeltoGlobal.getInstance(), passesFor);
-  // A set that is in the page already stays behind the one that came later; so do its colours.
-  if (names.some((name) => !sheets[name].isAskedFor)) setThemeColours(theme);
+  setThemeColours(theme);
   await inject([...startSheets, ...names]);
+  // Sheets that come late must not put an earlier theme over a later one.
+  if (look !== wanted) return;
+  for (const name of setSheets) sheets[name].isResting = !names.includes(name);
 }
 
 /**
@@ -36,8 +46,9 @@ export async function chooseTheme(deviceClass: DeviceClass): Promise<string | un
   return look.keepsColour ? VeltoConstants.themeColor : undefined;
 }
 
-/** Sheets of the theme that the native shell names: "Orange", "Red" or the default. */
-export async function switchTheme(themeName: string, deviceClass: DeviceClass): Promise<void> {
+/** Sheets of the theme that the native shell names: "Orange", "Red" or the default; pages draw in `color`, if given. */
+export async function switchTheme(themeName: string, deviceClass: DeviceClass, color = ''): Promise<void> {
+  if (color) VeltoConstants.themeColor = color;
   try {
     await wear(planNamedLook(themeName, startFacts(deviceClass)));
   } catch (error) {

@@ -14,13 +14,13 @@ function draw(content: string, width: number, height = width, viewBox = `0 0 ${w
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${viewBox}">${content}</svg>`;
   return { uri: `data:image/svg+xml;base64,${btoa(svg)}`, width, height };
 }
-const glyph =
+export const glyph =
   (path: string, size: number, colour = ink) =>
   () =>
     draw(`<path fill="${colour}" d="${path}"/>`, size, size, '0 0 24 24');
 
 /** Each picture is made when it is first asked for, and stays the same object. */
-function bundle<Name extends string>(
+export function bundle<Name extends string>(
   drawings: Record<Name, () => ImageResource>,
 ): Readonly<Record<Name, ImageResource>> {
   const images = {} as Record<Name, ImageResource>;

@@ -1,11 +1,15 @@
 /** One style sheet of the app. It goes into the page once, when it is first asked for, and stays. */
 export class SheetResource {
   private arrival: Promise<void> | undefined;
+  private link: HTMLLinkElement | undefined;
+  private rests = false;
 
   constructor(readonly address: string) {}
 
-  get isAskedFor(): boolean {
-    return this.arrival !== undefined;
+  /** Switches the sheet off without taking it out of the page. */
+  set isResting(rests: boolean) {
+    this.rests = rests;
+    if (this.link) this.link.media = rests ? 'not all' : '';
   }
 
   /** True when this call put the sheet into the page. A sheet that could not be loaded may be asked for again. */
@@ -45,6 +49,8 @@ export class SheetResource {
     link.rel = 'stylesheet';
     link.href = this.address;
     link.dataset.sheet = '';
+    this.link = link;
+    this.isResting = this.rests;
     return link;
   }
 }

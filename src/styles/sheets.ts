@@ -1,28 +1,35 @@
 import androidBlue from './sheets/android-blue.css?url';
 import androidPhone from './sheets/android-phone.css?url';
 import androidTablet from './sheets/android-tablet.css?url';
+import calendar from './sheets/calendar.css?url';
+import collaboration from './sheets/collaboration.css?url';
 import common from './sheets/common.css?url';
+import contentChoice from './sheets/content-choice.css?url';
+import contentList from './sheets/content-list.css?url';
+import contentPlugin from './sheets/content-plugin.css?url';
+import dashboard from './sheets/dashboard.css?url';
+import dataTable from './sheets/data-table.css?url';
 import desktop from './sheets/desktop.css?url';
 import everywhere from './sheets/everywhere.css?url';
+import fieldWork from './sheets/field-work.css?url';
+import formExtras from './sheets/form-extras.css?url';
 import iosBlue from './sheets/ios-blue.css?url';
 import iosDefault from './sheets/ios-default.css?url';
 import iosPhone from './sheets/ios-phone.css?url';
 import iosRed from './sheets/ios-red.css?url';
 import iosTablet from './sheets/ios-tablet.css?url';
+import notification from './sheets/notification.css?url';
 import orange from './sheets/orange.css?url';
 import orangeLoginBar from './sheets/orange-login-bar.css?url';
+import percentChart from './sheets/percent-chart.css?url';
 import red from './sheets/red.css?url';
 import redLoginBar from './sheets/red-login-bar.css?url';
+import search from './sheets/search.css?url';
+import smallScreen from './sheets/small-screen.css?url';
 import { SheetResource } from './sheet.ts';
 
-/**
- * Every sheet by its name; a set's common sheet bears the name of the set. Add a feature's sheet here and have the
- * feature call `sheets.NAME.ensureInjected()` before it draws its first screen.
- */
-export const sheets = {
-  CommonSheet: new SheetResource(common),
-  'IosSheetB.companion': new SheetResource(everywhere),
-
+/** What a device and theme draws in its own way. A set's common sheet bears the name of the set. */
+const sets = {
   IosSheetB: new SheetResource(iosBlue),
   'IosSheetB.phone': new SheetResource(iosPhone),
   'IosSheetB.tablet': new SheetResource(iosTablet),
@@ -34,7 +41,7 @@ export const sheets = {
   'RedIosSheet.tablet': new SheetResource(iosTablet),
 
   AndroidSheet: new SheetResource(androidBlue),
-  'AndroidSheet.smallScreen': new SheetResource(androidBlue),
+  'AndroidSheet.smallScreen': new SheetResource(smallScreen),
   'AndroidSheet.phone': new SheetResource(androidPhone),
   'AndroidSheet.tablet': new SheetResource(androidTablet),
   OrangeSheet: new SheetResource(orange),
@@ -43,7 +50,32 @@ export const sheets = {
   'RedSheet.android': new SheetResource(redLoginBar),
   DesktopSheet: new SheetResource(desktop),
 };
-export type SheetName = keyof typeof sheets;
 
-/** In the page before any set, in this order. What all forms, dashboards or posts need comes between these two. */
-export const startSheets: SheetName[] = ['CommonSheet', 'IosSheetB.companion'];
+/**
+ * Every sheet by its name. Add a feature's sheet here and have the feature call `sheets.NAME.ensureInjected()` before
+ * it draws its first screen.
+ */
+export const sheets = {
+  CommonSheet: new SheetResource(common),
+  FormExtrasSheet: new SheetResource(formExtras),
+  'IosSheetB.companion': new SheetResource(everywhere),
+  ...sets,
+
+  CollaborationSheet: new SheetResource(collaboration),
+  NotificationSheet: new SheetResource(notification),
+  /** For the list of a library's documents, and for the popup with "Cancel" and "Done". */
+  'ContentPopupSheet.list': new SheetResource(contentList),
+  'ContentPopupSheet.choice': new SheetResource(contentChoice),
+  DataTableSheet: new SheetResource(dataTable),
+  CalendarSheet: new SheetResource(calendar),
+  FieldWorkSheet: new SheetResource(fieldWork),
+  ContentPluginSheet: new SheetResource(contentPlugin),
+  SearchSheet: new SheetResource(search),
+  DashboardSheet: new SheetResource(dashboard),
+  PercentChartSheet: new SheetResource(percentChart),
+};
+export type SheetName = keyof typeof sheets;
+export const setSheets = Object.keys(sets) as SheetName[];
+
+/** In the page before any set, in this order. What all dashboards or posts need comes before the last one. */
+export const startSheets: SheetName[] = ['CommonSheet', 'FormExtrasSheet', 'IosSheetB.companion'];

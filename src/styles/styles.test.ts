@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { h } from '../kit/index.ts';
 import { chooseTheme, Resources, switchTheme } from './index.ts';
 import { planLook, planNamedLook, type StartFacts } from './plan.ts';
 import { SheetResource } from './sheet.ts';
+import { sheets } from './sheets.ts';
 
 const facts = (changes: Partial<StartFacts>): StartFacts => ({
   deviceOS: 'Other',
@@ -100,9 +101,14 @@ test('a phone gets its colours; bars hide nothing and are read on every ground',
   expect(getComputedStyle(below).color).toBe('rgb(176, 79, 0)');
   expect(VeltoConstants.themeColor).toBe('#4285f4');
 
-  // The set that came last keeps winning, and its colours go with it.
+  // To and fro: the theme that was named last shows, also when its sheets came before the others.
   await switchTheme('Red', 'Mobile');
-  await switchTheme('Orange', 'Mobile');
   expect(getComputedStyle(above.parentElement!).backgroundColor).toBe('rgb(244, 67, 54)');
-  expect(getComputedStyle(below).color).toBe('rgb(198, 40, 40)');
+  await switchTheme('Orange', 'Mobile');
+  expect(getComputedStyle(above.parentElement!).backgroundColor).toBe('rgb(249, 168, 3)');
+  const late = new Promise<boolean>((resolve) => setTimeout(resolve, 50, false));
+  vi.spyOn(sheets.RedSheet, 'ensureInjected').mockReturnValueOnce(late);
+  await Promise.all([switchTheme('Red', 'Mobile'), switchTheme('Orange', 'Mobile')]);
+  expect(getComputedStyle(above.parentElement!).backgroundColor).toBe('rgb(249, 168, 3)');
+  expect(getComputedStyle(below).color).toBe('rgb(176, 79, 0)');
 });

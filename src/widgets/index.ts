@@ -1,2 +1,5 @@
 export * from './frame/index.ts';
 export * from './inputs/index.ts';
+export { showRecordMenu } from './record-menu.ts';
+export * from './row-picture.ts';
+export * from './row-title.ts';

@@ -1,28 +1,52 @@
-import { checkNull, debugLog, messageOf, plainAlert, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
-import { getHostUrl, RequestStopped } from '../../net/index.ts';
+import { checkNull, debugLog, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { readTexts } from '../../contract/index.ts';
+import { getHostUrl, tellFailure } from '../../net/index.ts';
+import type { DownloadRequest } from './downloads.ts';
 import { downloadDataModel, setVeltoConstant } from './hand-over.ts';
-import { applyPendingRedirect, getAppResumeRedirect, redirectApplication } from './redirect.ts';
+import {
+  applyPendingRedirect,
+  getAppResumeRedirect,
+  redirectApplication,
+  setRedirectionDataFromNative,
+} from './redirect.ts';
+import { exitAppWithFeedback, getDevicePlatform, getNativeMode } from './shell-services.ts';
 
 type Run = (...args: never[]) => Promise<void>;
 
 /** A failure leaves the page as it was: it stands in the log, and the user is told of what does not open. */
 function guard(failure: string, run: Run, opens = true) {
   return async (...args: unknown[]): Promise<void> => {
+    let hasFailed = false;
     try {
       await run(...(args as never[]));
     } catch (error) {
+      hasFailed = true;
       debugLog(`${failure}${messageOf(error)}`);
-      if (opens && !(error instanceof RequestStopped)) plainAlert(messageOf(error));
-    } finally {
-      // Nothing more comes, whatever has opened.
-      if (opens) document.getElementById('loading')?.replaceChildren();
+      if (opens) tellFailure(error);
     }
+    // The loading text stays until there is something else to see.
+    if (opens && (hasFailed || VeltoGlobal.getInstance().currentScreen))
+      document.getElementById('loading')?.replaceChildren();
   };
 }
 
-/** What opens screens loads when the shell first asks for one. */
+/** The code that opens screens loads with the shell's first call. */
 const opener = (failure: string, name: keyof typeof import('./openers.ts')) =>
   guard(failure, async (...args: never[]) => ((await import('./openers.ts'))[name] as Run)(...args));
+
+/** For the wizard that is opened next. */
+let wizardParameters = '';
+const openApplication = opener('Exception in openTesselAssistant: ', 'openApplication');
+const openTransaction = opener('Exception :openTransaction: ', 'openTransaction');
+
+/** Opens an object, by the entry of the user's menus or by one made of these texts. Pages call it in every start. */
+export function openTransactionGWT(id: unknown, objName: unknown, objType: unknown, title: unknown): Promise<void> {
+  if (getNativeMode()) VeltoConstants.isNativeMode = true;
+  const parameters = wizardParameters;
+  wizardParameters = '';
+  return openTransaction(id, objName, objType, title, parameters);
+}
 
 const offline = () => import('../../offline/index.ts');
 const loading = 'Exception while loading app: ';
@@ -31,13 +55,26 @@ const loading = 'Exception while loading app: ';
 export const nativeEntries = {
   redirectApplicationGWT: guard('Exception :redirectApplication: ', redirectApplication),
   resumeAppGWT: guard('Exception :resumeApp: ', getAppResumeRedirect),
-  openTransactionGWT: opener('Exception :openTransaction: ', 'openTransaction'),
+  setRedirectionDataFromNative,
+  openTransactionPage: (objName: unknown, title: unknown, objType: unknown) =>
+    openTransactionGWT(undefined, objName, objType, title),
+  openNativeApplication: opener('Exception in openNativeApplication:: ', 'openNativeApplication'),
   redirectDashboard: opener('Exception :redirectToDashboard: ', 'redirectToDashboard'),
   openMenuObject: opener('Exception :openMenuObject: ', 'openMenuObject'),
   drawObjectHomePage: opener(loading, 'drawObjectHomePage'),
   drawCompactEditor: opener(`${loading}drawCompactEditor:`, 'drawCompactEditor'),
   drawEditors: opener(`[drawEditors]${loading}`, 'drawEditors'),
   createEditors: opener(`[createEditors]${loading}`, 'createEditors'),
+  drawSocial: opener(`[drawSocial]${loading}`, 'drawSocial'),
+  exitAppWithFeedback,
+  getNativeMode,
+  getDevicePlatform,
+  getDeviceVersion: async (): Promise<string> => (await nativeShell.deviceInfo()).version,
+  resetStorage: guard(
+    'Exception in resetStorage: ',
+    async () => (await import('./shell-storage.ts')).resetStorage(),
+    false,
+  ),
 
   networkConnected: guard(
     'Exception :networkFoundAndSync: ',
@@ -55,9 +92,9 @@ export const nativeEntries = {
     false,
   ),
 
-  /** For the wizard that opens next: XML whose `startForm` names the form it begins with. */
+  /** XML whose `startForm` names the form that the wizard begins with. */
   setWizardParamMapGWT(parameters: string): void {
-    VeltoGlobal.getInstance().wizardParameters = checkNull(parameters);
+    wizardParameters = checkNull(parameters);
   },
   /** The signed-in user as JSON text; the empty text when there is none. */
   getLoginDetails(): string {
@@ -77,9 +114,8 @@ export const nativeEntries = {
   },
   /** The transaction at hand as JSON text. */
   transInfoExport(): string {
-    const { currentObjName, currentObjType } = VeltoConstants;
-    const editorId = VeltoGlobal.getInstance().editorIds.get(currentObjName) ?? '';
-    return JSON.stringify({ OBJ_NAME: currentObjName, OBJ_TYPE: currentObjType, EDITOR_ID: editorId });
+    const { objName = '', objType = '', editorId = '' } = VeltoGlobal.getInstance().currentScreen?.object ?? {};
+    return JSON.stringify({ OBJ_NAME: objName, OBJ_TYPE: objType, EDITOR_ID: editorId });
   },
 };
 
@@ -92,16 +128,34 @@ export const dataModelEntries = {
 /** Opens what a notification has asked for before anybody was signed in. */
 export const openWhatWaits = guard('Exception :applyPendingRedirect: ', applyPendingRedirect);
 
-/** Pages of the suite's server, shown around the app, move it by messages. */
+const download = guard('Exception in exportDownloadFile: ', async (wanted: DownloadRequest) =>
+  (await import('./downloads.ts')).downloadFile(wanted),
+);
+
+/**
+ * Pages of the suite's server, shown around the app, move it by messages. They and the page itself ask for downloads.
+ */
 export function onWindowMessage({ origin, data }: MessageEvent<unknown>): void {
-  const host = (window as { _getHostURL?: () => string })._getHostURL?.();
-  if (!host || typeof data !== 'string') return;
+  const told = (window as { _getHostURL?: () => string })._getHostURL?.();
+  const host = told && new URL(told, location.href).origin;
   debugLog(`Host URL [${host}] origin [${origin}]`);
+  if (typeof data !== 'string') {
+    const { FILE_URL, FILE_NAME } = (data ?? {}) as Partial<DownloadRequest>;
+    const isAsked = typeof FILE_URL === 'string' && typeof FILE_NAME === 'string' && FILE_URL !== '';
+    if (isAsked && [host, location.origin].includes(origin)) void download(data);
+    return;
+  }
+  if (origin !== host) return;
   debugLog(() => `Message [${data}]`);
-  if (origin !== new URL(host, location.href).origin) return;
   if (data === 'onfocus' || data === 'onblur') return void nativeEntries.onTextBoxFocusOrBlur(data);
   const [parameters = '', id, objName, objType, title, ...more] = data.split('~~');
   if (title === undefined || more.length > 0) return debugLog('data array not found.');
   nativeEntries.setWizardParamMapGWT(parameters);
-  void nativeEntries.openTransactionGWT(id, objName, objType, title);
+  void openTransactionGWT(id, objName, objType, title);
+}
+
+/** Opens the assistant with a request; the shell's button for it calls this. */
+export async function openTesselAssistant(json: string): Promise<void> {
+  const texts = readTexts(json);
+  await openApplication({ ...texts, IS_TESSEL_ASSISTANT: 'true' });
 }

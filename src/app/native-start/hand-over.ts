@@ -1,8 +1,8 @@
-import { debugLog, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
+import { takeOver, type HandedOver } from '../../signin/hand-over/index.ts';
 
 /** What the shell knows when it starts the app: `{"USER": "MAYA", "conApplNm": "SFA", "hostUrl": "https://…"}`. */
-function readHandOver(json: string): { user: string; application: string; hostUrl: string } {
+function readHandOver(json: string): HandedOver {
   const told = JSON.parse(json) as Record<string, unknown>;
   const [user, application, hostUrl] = ['USER', 'conApplNm', 'hostUrl'].map((name) => {
     const text = told[name];
@@ -15,15 +15,7 @@ function readHandOver(json: string): { user: string; application: string; hostUr
 /** Takes over the user whom the shell has signed in, at the start and after the end of a session. */
 export function setVeltoConstant(json: string): void {
   try {
-    const { user, application, hostUrl } = readHandOver(json);
-    Object.assign(VeltoConstants, { userId: user, conApplNm: application, hostUrl, loginHostUrl: hostUrl });
-    // Storage keeps each user's data apart by these two.
-    const site = rawStore.get('userName') === user ? rawStore.get('siteCode') : '';
-    rawStore.set('userName', user);
-    rawStore.set('siteCode', site);
-    const state = VeltoGlobal.getInstance();
-    state.setSignedIn(true);
-    state.events.emit('started', state);
+    takeOver(readHandOver(json));
   } catch (error) {
     debugLog(`[setVeltoConstant] Exception=[${messageOf(error)}]`);
   }
@@ -31,9 +23,7 @@ export function setVeltoConstant(json: string): void {
 
 /** Takes over the user and gets his data models; a new session gets them by itself. */
 export async function downloadDataModel(json: string): Promise<void> {
-  const state = VeltoGlobal.getInstance();
-  const isSessionNew = !state.isSignedIn();
+  const isSessionNew = !VeltoGlobal.getInstance().isSignedIn();
   setVeltoConstant(json);
-  state.connectionMode = 'ONLINE';
   if (!isSessionNew) await (await import('../../offline/index.ts')).downloadDataModels();
 }

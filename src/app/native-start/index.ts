@@ -9,7 +9,15 @@ import {
   writeLog,
 } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { dataModelEntries, nativeEntries, onWindowMessage, openWhatWaits } from './entries.ts';
+import type { NativeHandOver } from '../../contract/index.ts';
+import {
+  dataModelEntries,
+  nativeEntries,
+  onWindowMessage,
+  openTesselAssistant,
+  openTransactionGWT,
+  openWhatWaits,
+} from './entries.ts';
 import { setVeltoConstant } from './hand-over.ts';
 import { checkIfAuthenticated, readApplicationHash, readApplicationId } from './shell-services.ts';
 
@@ -22,7 +30,7 @@ function readMode(): string {
 export const VeltoRIA = {
   /** In every start. */
   exportToShell(): void {
-    exportToWindow({ checkIfAuthenticated });
+    exportToWindow({ checkIfAuthenticated, openTransactionGWT });
     nativeShell
       .exec<string>('PushToken', 'getAppId')
       .then((details) => {
@@ -39,6 +47,8 @@ export const VeltoRIA = {
       debugLog(`setExportedMethodForNative MODE=[${mode}]`);
       if (equalsIgnoreCase(mode, 'native')) {
         exportToWindow(nativeEntries);
+        const shell = window as { NATIVE?: NativeHandOver };
+        (shell.NATIVE ??= {}).openTesselAssistant = openTesselAssistant;
         window.addEventListener('message', onWindowMessage);
         VeltoGlobal.getInstance().events.on('signedIn', () => void openWhatWaits());
         VeltoConstants.isNativeMode = true;

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
 import { defineScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
-import { nativeShell } from '../../bridges/index.ts';
-import { MenuEntry } from '../../contract/index.ts';
+import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
+import { MenuEntry, type NativeHeader } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
+import { contribute } from '../../home/contribution.ts';
 import { userMenu } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoRIA } from './index.ts';
@@ -14,7 +15,9 @@ const state = VeltoGlobal.getInstance();
 const handOver = { USER: ' MAYA ', conApplNm: 'SFA', hostUrl: 'https://suite.example' };
 
 const opened = vi.fn<(...args: unknown[]) => AppScreen>();
-for (const name of ['object', 'feed', 'editor', 'report', 'dashboard', 'redirect'])
+contribute();
+VeltoRIA.exportToShell();
+for (const name of ['object', 'feed', 'editor', 'report', 'dashboard', 'redirect', 'componentDashboard'] as const)
   defineScreen(
     name,
     async () =>
@@ -26,6 +29,7 @@ function start(mode: Node | string, attribute = '', json = ''): void {
   document.body.replaceChildren(
     h('div', { id: 'mode', mode: attribute }, mode),
     h('div', { id: 'datamodel_info' }, json),
+    h('div', { id: 'loading' }, 'Loading Mobile Velto...'),
   );
   VeltoRIA.setExportedMethodForNative();
 }
@@ -50,7 +54,7 @@ test.each([
   expect(VeltoConstants.isNativeMode).toBe(native);
 });
 
-test('the shell hands the user over, whole or not at all', () => {
+test('the shell hands the user over, whole or not at all', async () => {
   localStorage.setItem('userName', 'OMAR');
   localStorage.setItem('siteCode', 'S1');
   start('native', '', JSON.stringify({ USER: 'MAYA', hostUrl: 'https://other' }));
@@ -59,6 +63,9 @@ test('the shell hands the user over, whole or not at all', () => {
   expect(VeltoConstants).toMatchObject({ userId: 'MAYA', conApplNm: 'SFA', hostUrl: 'https://suite.example' });
   expect([localStorage.userName, localStorage.siteCode]).toEqual(['MAYA', '']);
   expect(state.isSignedIn()).toBe(true);
+  // The shell opens the first screen when it wants to.
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(document.getElementById('loading')!.textContent).toBe('Loading Mobile Velto...');
 });
 
 test('an object opens by the entry of the menus, else by one made for it', async () => {
@@ -66,9 +73,10 @@ test('an object opens by the entry of the menus, else by one made for it', async
   await page.openTransactionGWT!('ID9', 'ORDERS', 'w', 'Mine');
   expect(opened).toHaveBeenLastCalledWith('object', expect.objectContaining({ id: 'SFA.1', title: 'Mine' }), {});
   await page.openTransactionGWT!('ID9', 'orders', 'T', 'Mine');
-  expect(opened).toHaveBeenLastCalledWith('feed', expect.objectContaining({ id: 'ID9', objType: 'T' }), {});
+  expect(opened).toHaveBeenLastCalledWith('feed', expect.objectContaining({ id: 'ID9', objType: 'T' }), undefined);
   await page.openMenuObject!('Orders');
-  expect(opened).toHaveBeenLastCalledWith('object', expect.objectContaining({ id: 'SFA.1', title: 'Orders' }), {});
+  const known = expect.objectContaining({ id: 'SFA.1', title: 'Orders' });
+  expect(opened).toHaveBeenLastCalledWith('object', known, undefined);
 });
 
 test.each([
@@ -76,25 +84,27 @@ test.each([
   ['of an address that only holds the host', 'https://suite.example.org', '<p/>~~ID9~~orders~~W~~Orders', 0],
   ['with a part too many', 'https://suite.example', '<p/>~~ID9~~orders~~W~~Orders~~', 0],
   ['about the keyboard', 'https://suite.example', 'onfocus', 0],
-  ['for the download', 'https://suite.example', { FILE_URL: 'a' }, 0],
 ])('a message %s', async (_, origin, data, count) => {
   Object.assign(window, { _getHostURL: () => 'https://suite.example/' });
-  state.wizardParameters = '';
   window.dispatchEvent(new MessageEvent('message', { origin, data }));
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  const start = { wizardParameters: '<p/>' };
+  const isOpen = () =>
+    expect(opened).toHaveBeenCalledWith('object', expect.objectContaining({ title: 'Orders' }), start);
+  if (count) await vi.waitFor(isOpen);
+  else await new Promise((resolve) => setTimeout(resolve, 20));
   expect(opened).toHaveBeenCalledTimes(count);
-  expect(state.wizardParameters).toBe(count ? '<p/>' : '');
 });
 
 test('a compact editor that adds knows no record', async () => {
-  await page.drawCompactEditor!('Red', 'orders', 'Orders', 'W', 'start', 'SO1', 'a');
-  expect(opened).toHaveBeenLastCalledWith('editor', expect.anything(), { startData: 'start', keyValues: '' });
-  await page.drawCompactEditor!('Red', 'orders', 'Orders', 'W', 'start', 'SO1', 'E');
+  await page.drawCompactEditor!('Red', 'orders', 'Orders', 'W', '{"customer":"C100"}', 'SO1', 'a');
+  const presets = { customer: 'C100' };
+  expect(opened).toHaveBeenLastCalledWith('editor', expect.anything(), { presets, keyValues: '' });
+  await page.drawCompactEditor!('Red', 'orders', 'Orders', 'W', 'other', 'SO1', 'E');
   expect(opened).toHaveBeenLastCalledWith('editor', expect.objectContaining({ editMode: 'E' }), {
-    startData: 'start',
+    presets: {},
     keyValues: 'SO1',
   });
-  expect([state.compactStart, state.isHostedMode()]).toEqual([true, true]);
+  expect(state.isHostedMode()).toBe(true);
 });
 
 test('where the last screen closes the shell takes over', async () => {
@@ -107,7 +117,7 @@ test('where the last screen closes the shell takes over', async () => {
   await page.drawCompactEditor!('', 'orders', 'Orders', 'W', '', '', 'A');
   state.currentScreen!.close();
   await Promise.resolve();
-  expect([leaves(), state.isHostedMode(), state.compactStart]).toEqual([0, false, false]);
+  expect([leaves(), state.isHostedMode()]).toEqual([0, false]);
   state.currentScreen!.close();
   await Promise.resolve();
   expect(leaves()).toBe(1);
@@ -125,11 +135,12 @@ test('what does not open is told', async () => {
 
 test('a notification waits for the sign-in', async () => {
   state.setSignedIn(false);
-  userMenu.entries = [MenuEntry.of({ objName: 'orders', objType: 'W' })];
-  await page.redirectApplicationGWT!('{"OBJ_NAME":"orders","PK_VALUES":"SO1","KIND":"1"}');
+  await page.redirectApplicationGWT!('{"OBJ_NAME":"sales_order","PK_VALUES":"SO1","KIND":"1"}');
   expect(opened).not.toHaveBeenCalled();
+  suite.signIn('MAYA');
+  VeltoConstants.hostUrl = location.origin;
   state.setSignedIn(true);
-  const viewed = expect.objectContaining({ objType: 'W', editMode: 'V' });
+  const viewed = expect.objectContaining({ title: 'Sales Orders', editMode: 'V' });
   await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('editor', viewed, { keyValues: 'SO1' }));
   expect(state.openedFromNotification).toBe(false);
 });
@@ -140,5 +151,121 @@ test('the back button leaves to the shell, which also tells of the app', async (
   await vi.waitFor(() => expect(VeltoConstants).toMatchObject({ applicationId: 'a.b', applicationHashCode: 'H1' }));
   VeltoConstants.userId = '';
   await page.checkIfAuthenticated!();
-  expect(exec).toHaveBeenLastCalledWith('ExitApp', 'openView', [true, 'MAYA', 'https://suite.example']);
+  expect(exec).toHaveBeenLastCalledWith('ExitApp', 'openView', [true, 'MAYA', location.origin]);
+});
+
+test('each text that the shell hands over opens once, whatever becomes of the others', async () => {
+  const DASHBOARD = { JSONDATA: '{"PAGE":"2"}', ANG_JSONDATA: '{"NAME":"sales","TITLE":"Sales"}' };
+  const NATIVE = { JSONDATA: 'no JSON', DASHBOARD };
+  Object.assign(window, { NATIVE });
+  await page.openNativeApplication!();
+  await page.openNativeApplication!();
+  expect(opened.mock.calls).toEqual([
+    ['redirect', 'DAS.2'],
+    ['componentDashboard', { name: 'sales', title: 'Sales' }],
+  ]);
+  expect(window.alert).toHaveBeenCalledOnce();
+
+  opened.mockClear();
+  NATIVE.JSONDATA = '{"OBJ_NAME":"orders","OBJ_TYPE":"T","TITLE":"Orders","START_DATA":"{\\"customer\\":\\"C1\\"}"}';
+  DASHBOARD.JSONDATA = '{"PAGE":"3"}';
+  await page.openNativeApplication!();
+  const entry = expect.objectContaining({ objName: 'orders', objType: 'T' });
+  // The next dashboard waits until the shell wants it.
+  expect(opened.mock.calls).toEqual([['object', entry, { presets: { customer: 'C1' } }]]);
+});
+
+test("a dashboard that opens first stands below the shell's header bar too", async () => {
+  suite.signIn('MAYA');
+  const tell = vi.fn<(json: string) => void>();
+  const NATIVE = { DASHBOARD: { ANG_JSONDATA: '{"NAME":"sales","TITLE":"Sales"}' } };
+  Object.assign(window, { setNativeHeader: tell, NATIVE });
+  opened.mockImplementation((_, about) => new WallToWallPanel((about as { title: string }).title));
+  await page.openNativeApplication!();
+  expect(JSON.parse(tell.mock.lastCall![0])).toMatchObject({ center: [{ TITLE: 'Sales' }] });
+  state.currentScreen?.close();
+});
+
+test("the shell's header bar stands in for the page's own, and falls back to it", async () => {
+  suite.signIn('MAYA');
+  const told: string[] = [];
+  const tell = vi.fn((json: string) => void told.push(json));
+  Object.assign(window, { setNativeHeader: tell });
+  const bar = () => JSON.parse(told.at(-1)!) as NativeHeader;
+  const add = vi.fn();
+  opened.mockImplementation((_, entry) => {
+    const screen = new WallToWallPanel((entry as MenuEntry).title, state.currentScreen);
+    screen.setHeader(screen.createHeaderButton('Add', '', add));
+    return screen;
+  });
+  await page.openMenuObject!('sales_order');
+  expect(bar()).toMatchObject({ left: [{ IS_NATIVE_BACK: 'true' }], center: [{ TITLE: 'Sales Orders' }] });
+  await page.openMenuObject!('customer');
+  const { left, center, right } = bar();
+  expect([left[0].TITLE, left[0].IS_NATIVE_BACK, center[0].TITLE, right[0].TITLE]).toEqual([
+    'Back',
+    'false',
+    'Customers',
+    'Add',
+  ]);
+  void page[right[0].JS_FUNCTION]!();
+  expect(add).toHaveBeenCalledOnce();
+  void page[left[0].JS_FUNCTION]!();
+  expect(bar().center[0].TITLE).toBe('Sales Orders');
+
+  const header = () => document.querySelector<HTMLElement>('.outerHeader')!.hidden;
+  expect(header()).toBe(true);
+  tell.mockImplementation(() => {
+    throw new Error('gone');
+  });
+  (state.currentScreen as WallToWallPanel).setTitle('Orders');
+  expect(header()).toBe(false);
+  Object.assign(window, { setNativeHeader: undefined });
+});
+
+test.each([
+  ['of the host', '/tarvex/images/menuImages/mob/a.png', 'a.PDF', '', 'a.PDF'],
+  ['into a folder', '/tarvex/images/menuImages/mob/a.png', 'a.xls', 'lists/may', 'lists/may/a.xls'],
+  ['of another host', 'https://other.example/a.pdf', 'a.pdf', '', null],
+  ['under a path', '/tarvex/images/menuImages/mob/a.png', '../../databases/a.pdf', '', null],
+  ['out of its folder', '/tarvex/images/menuImages/mob/a.png', 'a.pdf', '../databases', null],
+])('a download %s', async (_, FILE_URL, FILE_NAME, DOWNLOAD_DIR, expected) => {
+  suite.signIn('MAYA');
+  VeltoConstants.hostUrl = location.origin;
+  const write = vi.spyOn(nativeShell.files, 'write').mockResolvedValue();
+  const open = vi.spyOn(DeviceFileUtil, 'openFile').mockResolvedValue();
+  const data = { FILE_URL, FILE_NAME, DOWNLOAD_DIR };
+  const ask = (origin: string) => window.dispatchEvent(new MessageEvent('message', { origin, data }));
+  ask('https://stranger.example');
+  ask(location.origin);
+  await vi.waitFor(() => expect(open.mock.calls.length + vi.mocked(window.alert).mock.calls.length).toBe(1));
+  expect(write.mock.calls.map(([path]) => path)).toEqual(expected ? [`base/cache/downloads/files/${expected}`] : []);
+});
+
+test('clearing the storage for the shell leaves what waits to be sent', async () => {
+  localStorage.clear();
+  const kept = {
+    HOST_URL: 'x',
+    offlineDataIDList: 'a',
+    visitMAYA1_ATTACH_CACHING_IDS: '7',
+    'visit_OFFLINE-OBJTYPE': 'W',
+  };
+  Object.assign(localStorage, kept, { 'SFA/menu_MAYA_': '<Root/>' });
+  state.setSignedIn(false);
+  await page.resetStorage!();
+  expect({ ...localStorage }).toEqual(kept);
+});
+
+test('the app goes on where the shell wants it, when it comes back', async () => {
+  suite.signIn('MAYA');
+  VeltoConstants.hostUrl = location.origin;
+  state.setSignedIn(true);
+  const ROOT = { strg_code: 'D1 ', locality_code: 'L2', FORM_NO: '2', OBJ_NAME: 'visit' };
+  void page.setRedirectionDataFromNative!(JSON.stringify({ ROOT }));
+  await page.resumeAppGWT!();
+  const start = {
+    presets: { strg_code: 'D1', locality_code: 'L2' },
+    wizardParameters: expect.stringMatching(/<startForm>.*2.*<.startForm>/),
+  };
+  expect(opened).toHaveBeenCalledWith('object', expect.objectContaining({ objName: 'visit' }), start);
 });

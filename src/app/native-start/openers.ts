@@ -7,106 +7,131 @@ import {
   VeltoConstants,
   VeltoGlobal,
   type AppScreen,
+  type Screens,
 } from '../../base/index.ts';
-import { MenuEntry } from '../../contract/index.ts';
+import { MenuEntry, readStartData, readTexts, type NativeHandOver } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { isObjOfflineEnabled, loadMenuInfo, userMenu } from '../../objects/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { findEntry, isObjOfflineEnabled, userMenu, type ObjectStart } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { MV } from '../mv.ts';
+import { useHeaderBar } from './header-bar.ts';
 import { applyDeviceDetails, checkIfAuthenticated } from './shell-services.ts';
 
-/** What a screen gets beside its menu entry when the shell opens it. */
-export interface ShellStart {
-  /** For the object's summary pages and wizards; only they know its form. */
-  startData?: string;
-  /** The record to open. */
-  keyValues?: string;
-}
-
 /** Where the last screen closes nothing is left to see, and the shell takes over. */
-function onClosed(screen: AppScreen): void {
-  const state = VeltoGlobal.getInstance();
-  if (state.homeScreen === screen) state.homeScreen = null;
-  queueMicrotask(() => void (state.currentScreen ?? checkIfAuthenticated()));
+const onClosed = () => queueMicrotask(() => void (VeltoGlobal.getInstance().currentScreen ?? checkIfAuthenticated()));
+
+/** In a shell of its own the page begins with what opens first, below the shell's header bar. */
+async function getReady(): Promise<void> {
+  if (!VeltoConstants.isNativeMode) return;
+  await new MV().initialize();
+  useHeaderBar();
 }
 
-/** The first screen is the one that the later ones lead back to. */
-async function show(name: string, entry: MenuEntry, start: ShellStart = {}): Promise<AppScreen> {
-  const screen = await openScreen(name, entry, start);
-  VeltoGlobal.getInstance().homeScreen ??= screen;
-  if (screen instanceof Widget) screen.onDispose(() => onClosed(screen));
+async function show(...visit: Screens['visit']): Promise<AppScreen> {
+  await getReady();
+  const screen = await openScreen('visit', ...visit);
+  if (VeltoConstants.isNativeMode && screen instanceof Widget) screen.onDispose(onClosed);
   return screen;
 }
 
 const entryOf = (objName: string, objType: string, title: string, id = `ID001~${getRandomNumber()}`) =>
   MenuEntry.of({ id, objName, objType, title });
 
-/** Opens what was asked for past the menus; from there the way home leads to the dashboard. */
-function openFromOutside(screenName: string, entry: MenuEntry, start?: ShellStart): Promise<AppScreen> {
-  VeltoGlobal.getInstance().returnScreenName = 'Dashboard';
-  return show(screenName, entry, start);
-}
-
-export async function openTransaction(id: string, objName: string, objType: string, title: string): Promise<void> {
+/** `wizardParameters` are for an object that opens in a wizard. */
+export async function openTransaction(
+  id: string | undefined,
+  objName: string,
+  objType: string,
+  title: string,
+  wizardParameters: string,
+): Promise<void> {
   const known = userMenu.find(objName, objType);
-  if (known) await openFromOutside('object', { ...known, title });
+  const start = wizardParameters ? { wizardParameters } : {};
+  if (known) await show('object', { ...known, title }, start);
   else if (VeltoConstants.isNativeMode && equalsIgnoreCase(objType, 'T')) {
     // The shell's page holds a dashboard, in whose place the object opens.
     document.getElementById('dashboard_content')?.replaceChildren();
-    await openFromOutside('feed', entryOf(objName, objType, title, id));
-  } else await openFromOutside('object', entryOf(objName, objType, title, id));
-}
-
-/** Entry of an object of which only the name is known: from the user's menus, else by what the server says of it. */
-async function findEntry(objName: string): Promise<MenuEntry> {
-  const known = userMenu.find(objName);
-  if (known) {
-    debugLog('Obj Name matched');
-    return known;
-  }
-  const told = await loadMenuInfo(objName);
-  if (!told) throw new Error(`${objName} is not known here.`);
-  return entryOf(objName, told.objType, told.description);
+    await show('feed', entryOf(objName, objType, title, id));
+  } else await show('object', entryOf(objName, objType, title, id), start);
 }
 
 /** Opens an object by its name alone. */
-export async function openMenuObject(objName: string): Promise<void> {
-  await openFromOutside('object', await findEntry(objName));
+export async function openMenuObject(objName: string, start?: ObjectStart): Promise<void> {
+  await show('object', await findEntry(objName), start);
 }
 
 /** Opens one record of an object, to be viewed ("V") or edited ("E"). */
 export async function openRecord(objName: string, keyValues: string, editMode: string): Promise<void> {
   const entry = await findEntry(objName);
   const isOfflineEnabled = String(isObjOfflineEnabled(objName));
-  await openFromOutside('editor', { ...entry, isOfflineEnabled, editMode }, { keyValues });
+  await show('editor', { ...entry, isOfflineEnabled, editMode }, { keyValues });
+}
+
+/** An object, or a request to the assistant. */
+export async function openApplication(texts: Record<string, string>): Promise<void> {
+  const { IS_TESSEL_ASSISTANT, OBJ_NAME = '', OBJ_TYPE, TITLE, START_DATA = '' } = texts;
+  if (IS_TESSEL_ASSISTANT === 'true') await openScreen('redirect', 'AST.', JSON.stringify(texts));
+  else {
+    const entry = OBJ_TYPE && TITLE ? entryOf(OBJ_NAME, OBJ_TYPE, TITLE) : await findEntry(OBJ_NAME);
+    await show('object', entry, { presets: readStartData(START_DATA) });
+  }
+}
+
+/** Takes what the shell has left on `NATIVE`, each text once, and opens it. */
+export async function openNativeApplication(): Promise<void> {
+  const { NATIVE } = window as { NATIVE?: NativeHandOver };
+  if (!NATIVE) throw new Error('The shell has handed nothing over.');
+  const opening: [json: string, open: (texts: Record<string, string>) => Promise<unknown>][] = [];
+  const { JSONDATA = '', DASHBOARD } = NATIVE;
+  NATIVE.JSONDATA = '';
+  opening.push([JSONDATA, openApplication]);
+  if (!DASHBOARD) debugLog('[openNativeApplication] No JSON Data Found.');
+  else {
+    if (DASHBOARD.JSONDATA && !DASHBOARD.IS_DATAMODEL_LOADED) {
+      opening.push([DASHBOARD.JSONDATA, ({ PAGE = '1' }) => redirectToDashboard(PAGE)]);
+      Object.assign(DASHBOARD, { JSONDATA: '', IS_DATAMODEL_LOADED: true });
+    }
+    opening.push([DASHBOARD.ANG_JSONDATA ?? '', openComponentDashboard]);
+    DASHBOARD.ANG_JSONDATA = '';
+  }
+  const wanted = opening.filter(([json]) => json);
+  if (wanted.length) document.getElementById('loader_screen')?.setAttribute('style', 'display:none');
+  // One that doesn't open keeps none of the others from the user.
+  for (const [json, open] of wanted) await Promise.resolve(json).then(readTexts).then(open).catch(tellFailure);
+}
+
+async function openComponentDashboard({ NAME = '', TITLE = NAME }: Record<string, string>): Promise<void> {
+  await getReady();
+  await openScreen('componentDashboard', { name: NAME, title: TITLE });
 }
 
 export async function redirectToDashboard(pageId: string | number): Promise<void> {
   const page = Number(pageId);
   if (!Number.isInteger(page)) throw new Error(`${pageId} is no page`);
-  const path = { redirectPath: '', currentPath: 'DAS.', returnScreenName: 'Dashboard' };
-  Object.assign(VeltoGlobal.getInstance(), path);
-  await openScreen('dashboard', 'Dashboard', page);
+  await getReady();
+  await openScreen('redirect', `DAS.${page}`);
 }
 
 type Drawing = [themeName: string, objName: string, title: string, objType: string, startData: string];
 
 /** Gets look and session values ready for a screen that the shell opens. */
-async function prepare([themeName, objName, title, objType]: Drawing): Promise<MenuEntry> {
+async function prepare([themeName, objName, title, objType]: Drawing, color?: string): Promise<MenuEntry> {
   await new MV().initialize();
-  await applyDeviceDetails(themeName);
+  await applyDeviceDetails(themeName, color);
   VeltoConstants.displayDateFormat ||= 'dd-MMM-yyyy';
-  VeltoConstants.currentObjName = objName;
-  VeltoConstants.currentObjType = objType;
   return entryOf(objName, objType, title);
+}
+
+/** In the place of a menu, a label leads back to the shell. */
+function leadToShell(screen: AppScreen): void {
+  const label = h('button', { type: 'button', class: 'menuLabel backButton', onclick: checkIfAuthenticated }, 'Menu');
+  if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
 }
 
 export async function drawObjectHomePage(...drawing: Drawing): Promise<void> {
   const entry = await prepare(drawing);
-  const screen = await show('feed', entry, { startData: drawing[4] });
-  // This road has no menu: the label leads back to the shell.
-  const label = h('button', { type: 'button', class: 'menuLabel backButton', onclick: checkIfAuthenticated }, 'Menu');
-  if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
+  leadToShell(await show('feed', entry, { presets: readStartData(drawing[4]) }));
 }
 
 export async function drawCompactEditor(...args: [...Drawing, keyValues: string, editMode: string]): Promise<void> {
@@ -116,29 +141,40 @@ export async function drawCompactEditor(...args: [...Drawing, keyValues: string,
   const state = VeltoGlobal.getInstance();
   const isHosted = state.isHostedMode();
   state.setHostedMode(true);
-  state.compactStart = true;
   const adds = equalsIgnoreCase(editMode, 'A');
   debugLog('calling drawCompactEditor');
-  const start = { startData, keyValues: adds ? '' : keyValues };
+  const start = { presets: readStartData(startData), keyValues: adds ? '' : keyValues };
   const screen = await show('editor', { ...entry, linkValue: entry.id, editMode }, start);
   // What is opened after it works as before.
-  const leave = () => {
-    state.setHostedMode(isHosted);
-    state.compactStart = false;
-  };
-  if (screen instanceof Widget) screen.onDispose(leave);
+  if (screen instanceof Widget) screen.onDispose(() => state.setHostedMode(isHosted));
 }
 
 /** Opens whatever the suite's object-type dispatcher knows. */
 export async function createEditors(...drawing: Drawing): Promise<void> {
   VeltoGlobal.getInstance().setHostedMode(false);
-  const entry = await prepare(drawing);
-  VeltoConstants.themeColor = '#4285f4';
-  await show('object', entry, { startData: drawing[4] });
+  const entry = await prepare(drawing, '#4285f4');
+  const [, objName, , objType, startData] = drawing;
+  // These are drawn for phones.
+  if (['R', 'C', 'M', 'G'].includes(objType)) VeltoGlobal.getInstance().setDeviceType('Mobile');
+  const start = { presets: readStartData(startData) };
+  // Visits are entered without a network, whatever the device has been told of their object.
+  const isVisit = objType === 'W' && objName.includes('strg_meet_dcr_realtime');
+  const screen = await (isVisit
+    ? show('editor', { ...entry, isOfflineEnabled: 'true' }, start)
+    : show('object', entry, start));
+  if (objType === 'G') leadToShell(screen);
 }
 
 /** Opens the types that the shell shows on their own. */
 export async function drawEditors(...drawing: Drawing): Promise<void> {
   if (['T', 'W', 'P', 'R', 'C', 'M'].includes(drawing[3])) await createEditors(...drawing);
   else plainAlert('This feature is not yet implemented in mobile edition.');
+}
+
+/** Opens the home of the collaboration. */
+export async function drawSocial(themeName: string, startData: string): Promise<void> {
+  VeltoGlobal.getInstance().setHostedMode(false);
+  await prepare([themeName, '', 'Social', '', startData]);
+  useHeaderBar();
+  await openScreen('redirect', 'SOC.');
 }

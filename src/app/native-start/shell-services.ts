@@ -8,12 +8,13 @@ import {
   writeLog,
 } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
+import type { NativeHandOver } from '../../contract/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
 import { switchTheme } from '../../styles/index.ts';
 import { deviceClassOf, setDeviceDetails } from '../device.ts';
 
 /** Device and theme as the native shell wants them; a tablet may present itself as a desktop there. */
-export async function applyDeviceDetails(themeName: string): Promise<void> {
+export async function applyDeviceDetails(themeName: string, color?: string): Promise<void> {
   const { platform, version } = await nativeShell.deviceInfo().catch((error) => {
     debugLog(`Exception in setDeviceDetails: ${messageOf(error)}`);
     return { platform: '', version: '' };
@@ -21,24 +22,38 @@ export async function applyDeviceDetails(themeName: string): Promise<void> {
   debugLog(`[setDeviceDetails] platform: [${platform}] version: [${version}]`);
   const deviceClass = deviceClassOf(navigator, true);
   setDeviceDetails(deviceClass.startsWith('iP') ? 'iOS' : platform, deviceClass, version);
-  await switchTheme(themeName, deviceClass);
+  await switchTheme(themeName, deviceClass, color);
 }
 
-/** Leaves the page to the shell's exit view: what the back button does. Before a sign-in, the last user counts. */
-export async function checkIfAuthenticated(): Promise<void> {
-  const userId = VeltoConstants.userId || VeltoStorage.getItemSync('userName');
-  const hostUrl = VeltoConstants.hostUrl || VeltoConstants.loginHostUrl;
+async function openExitView(...user: [isSignedIn: boolean, userId: string | null, hostUrl: string]): Promise<void> {
   try {
-    const answer = await nativeShell.exec('ExitApp', 'openView', [
-      VeltoGlobal.getInstance().isSignedIn(),
-      userId,
-      hostUrl,
-    ]);
+    const answer = await nativeShell.exec('ExitApp', 'openView', user);
     writeLog(`In exportNativeisAuthenticateMethod result${answer}`);
   } catch (error) {
     writeLog(`In exportNativeisAuthenticateMethod error::[ ${messageOf(error)} ]`);
   }
 }
+
+/** Leaves the page to the shell's exit view: what the back button does. Before a sign-in, the last user counts. */
+export function checkIfAuthenticated(): Promise<void> {
+  const userId = VeltoConstants.userId || VeltoStorage.getItemSync('userName');
+  const hostUrl = VeltoConstants.hostUrl || VeltoConstants.loginHostUrl;
+  return openExitView(VeltoGlobal.getInstance().isSignedIn(), userId, hostUrl);
+}
+
+/** Closes the app, whoever is signed in. */
+export const exitAppWithFeedback = (): Promise<void> => openExitView(false, '', '');
+
+const isAndroid = () => navigator.userAgent.includes('Android');
+
+/** Whether a native shell hosts the page, whatever the page says itself. On Android the shell tells the opposite. */
+export function getNativeMode(): boolean {
+  const { NATIVE } = window as { NATIVE?: NativeHandOver };
+  if (!NATIVE) return false;
+  return isAndroid() ? !NATIVE.ISNATIVE : NATIVE.ISNATIVE === true;
+}
+
+export const getDevicePlatform = (): string => (isAndroid() ? 'Android' : 'iOS');
 
 /** Members of that name in the shell's details of the installed app: a list, or an object that holds it. */
 function readAppDetails(json: string, member: string): unknown[] {

@@ -24,7 +24,7 @@ let deviceReady: Promise<unknown> | undefined;
 
 /** A native service's answer as a promise; a failure rejects with what the service gave. */
 export async function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
-  // A shell's services refuse what comes before this event; who listens later is told at once.
+  // The shell's services refuse calls before this event. It tells those who begin to listen later, too.
   if (hasNativeShell())
     await (deviceReady ??= new Promise((resolve) => document.addEventListener('deviceready', resolve)));
   return new Promise((resolve, reject) =>

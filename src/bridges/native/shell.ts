@@ -17,11 +17,28 @@ export interface DeviceInfo {
   model: string;
 }
 
-/** Files in the app's own folder on the device. Paths are relative to it. */
+export interface DeviceFileInfo {
+  name: string;
+  /** In bytes. */
+  size: number;
+  /** Empty where the device does not know it. */
+  type: string;
+  /** Milliseconds since 1970. */
+  lastModified: number;
+}
+
+/**
+ * Files in the app's own folder on the device. Paths are relative to it; an address, as cameras and pickers give it,
+ * names a file anywhere. A folder is there as long as it holds files.
+ */
 export interface DeviceFiles {
   /** Address of that folder, with a slash at its end. */
   folder(): Promise<string>;
   read(path: string): Promise<Blob | null>;
+  info(path: string): Promise<DeviceFileInfo | null>;
+  /** Resolves when the file has moved. */
+  move(from: string, to: string): Promise<void>;
+  copy(from: string, to: string): Promise<void>;
   write(path: string, content: Blob | string): Promise<void>;
   remove(path: string): Promise<void>;
   /** Removes a folder and everything in it. */
@@ -53,19 +70,6 @@ export interface NativeShell {
   /** Tells a shell that signed the user in that the server has ended the session. */
   sessionEnded(): Promise<void>;
   files: DeviceFiles;
-}
-
-/** A page inside the in-app browser. Its events come from a native shell only. */
-export interface InAppWindow {
-  addEventListener?(name: string, listener: (event: { url?: string }) => void): void;
-  removeEventListener?(name: string, listener: (event: { url?: string }) => void): void;
-  close(): void;
-}
-
-export function openInAppBrowser(url: string, options: string): InAppWindow | null {
-  type Opener = { open(url: string, target: string, options: string): InAppWindow };
-  const shell = (window as { cordova?: { InAppBrowser?: Opener } }).cordova?.InAppBrowser;
-  return shell ? shell.open(url, '_blank', options) : window.open(url, '_blank', 'noopener');
 }
 
 /** A service's text, also where it comes as a failure. */
@@ -110,6 +114,13 @@ export const nativeShell: NativeShell = {
     async read(path) {
       const content = await exec<ArrayBuffer | null>('DeviceFiles', 'read', [path]);
       return content && new Blob([content]);
+    },
+    info: (path) => exec<DeviceFileInfo | null>('DeviceFiles', 'info', [path]),
+    async move(from, to) {
+      await exec('DeviceFiles', 'move', [from, to]);
+    },
+    async copy(from, to) {
+      await exec('DeviceFiles', 'copy', [from, to]);
     },
     async write(path, content) {
       await exec('DeviceFiles', 'write', [path, await new Blob([content]).arrayBuffer()]);

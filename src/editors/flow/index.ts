@@ -1,7 +1,10 @@
-import type { ShowSummary } from '../core/session.ts';
+import type { EditorScreen } from '../faces/index.ts';
+import type { SavedTransaction } from '../session/index.ts';
 import { SummaryPage } from './summary-page.ts';
 
+export { RunningPage } from './running-page.ts';
+
 /** Covers the editor after a save: the saved transaction and what can be done with it. */
-export const showSummary: ShowSummary = (screen, saved) => {
+export function showSummary(screen: EditorScreen, saved: SavedTransaction): void {
   screen.add(new SummaryPage(screen, saved)).show();
-};
+}

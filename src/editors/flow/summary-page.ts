@@ -1,17 +1,24 @@
 import { mdiCheckCircle, mdiClockOutline } from '@mdi/js';
-import { equalsIgnoreCase, messageOf, parseXml, plainAlert, writeXml } from '../../base/index.ts';
-import { openInAppBrowser } from '../../bridges/index.ts';
-import { readStatusChange, type ActionInfoBean, type StatusChange } from '../../contract/index.ts';
-import { h, icon, loadPurifier, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { getHostUrl } from '../../net/index.ts';
-import { applyStatus, callServiceHandler, objectNews } from '../../objects/index.ts';
+import { equalsIgnoreCase, parseXml, plainAlert, writeXml } from '../../base/index.ts';
+import type { ActionInfoBean, LinkActionInfoBean, StatusChange } from '../../contract/index.ts';
+import { h, icon, keepFingersOff, popupNews, loadPurifier, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { suiteAddress, tellFailure } from '../../net/index.ts';
+import {
+  applyStatus,
+  callServiceHandler,
+  downloadRecord,
+  objectNews,
+  performLinkAction,
+  readChange,
+  type ActionKind,
+} from '../../objects/index.ts';
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
-import type { EditorMode, EditorScreen, SavedTransaction } from '../core/session.ts';
-import { getAllFormSummaryXsl } from '../core/summary.ts';
+import { getAllFormSummaryXsl, type EditorMode, type SavedTransaction } from '../session/index.ts';
+import type { EditorScreen } from '../faces/index.ts';
 import { exportSummaryButtons } from './page-script.ts';
-import { getDownloadUrl, getSummaryActions, getSummaryForm, kinds, type Kind } from './summary-actions.ts';
+import { getSummaryActions, getSummaryForm, getSummaryLinks, kinds } from './summary-actions.ts';
 import './summary.css';
 
 const drawButton = (title: string, picture: Element, run: () => void) =>
@@ -27,8 +34,9 @@ function drawPreview(html: string): HTMLElement {
   const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
   const empty = h('div', { id: 'Summary-noxslPanel' }, none);
   if (!html) return empty;
-  const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle' });
-  // A page that is not on the device may miss the part that cleans markup when the network goes.
+  // Keys scroll it too.
+  const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle', tabindex: 0 });
+  // Without a network the code that cleans markup may not load.
   loadPurifier().then(
     (purify) => preview.append(purify(html)),
     () => preview.replaceWith(empty),
@@ -37,7 +45,7 @@ function drawPreview(html: string): HTMLElement {
 }
 
 /** Covers the editor after a save: what was saved, and what can be done next. */
-export class SummaryPage extends Widget {
+export class SummaryPage extends Widget<HTMLDialogElement> {
   private readonly heading: HTMLElement;
   private readonly news = h('p', { class: 'summary-news', role: 'status' });
   private preview: HTMLElement;
@@ -47,8 +55,7 @@ export class SummaryPage extends Widget {
     private readonly screen: EditorScreen,
     private saved: SavedTransaction,
   ) {
-    // A dialog that is open: the keys of the editor below rest.
-    super(h('dialog', { id: 'summary-maincontainer', open: true, 'aria-labelledby': 'summary_msgLabel' }));
+    super(h('dialog', { id: 'summary-maincontainer', 'aria-labelledby': 'summary_msgLabel' }));
     const { html, isWaiting, message } = saved;
     this.element.className = `summaryDataPanel ${isWaiting ? 'summary-waiting' : ''}`;
     this.heading = h('h1', { id: 'summary_msgLabel', class: 'msg-label', tabindex: -1 }, message);
@@ -65,22 +72,27 @@ export class SummaryPage extends Widget {
         'div',
         { id: 'summaryActionPanel', class: 'summaryBtnPanel' },
         ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
+        // What the server does not know yet leads nowhere.
+        ...(isWaiting ? [] : getSummaryLinks(screen.session)).map((link) =>
+          drawButton(link.title.trim(), icon(kinds.link.picture), () => void this.follow(link)),
+        ),
         drawButton('Close', done, () => screen.leave()),
       ),
     );
   }
 
-  /** Takes the editor's place on its screen, until it ends. */
+  /** Stands in front of the editor until it ends. Escape and the device's Back close it as its button does. */
   show(): void {
-    const { element, session } = this.screen;
-    const covered = [...element.children].filter((part) => part !== this.element) as HTMLElement[];
-    const cover = (on: boolean) => {
-      element.classList.toggle('disableBkgScroll', on);
-      for (const part of covered) part.inert = on;
-    };
-    cover(true);
-    this.onDispose(() => cover(false));
+    const { session } = this.screen;
+    this.element.showModal();
+    this.element.addEventListener('cancel', (event) => {
+      event.preventDefault();
+      this.screen.leave();
+    });
+    keepFingersOff([...this.element.querySelectorAll('button')]);
     this.heading.focus();
+    // A question that was open already comes in front again.
+    popupNews.emit('show', this);
     if (!this.saved.html) return;
     const formNo = getSummaryForm(session);
     const buttons = [...session.details.getActions(formNo), ...session.details.getLinks(formNo)];
@@ -88,14 +100,14 @@ export class SummaryPage extends Widget {
     exportSummaryButtons(titles, this.saved.dataXml);
   }
 
-  private drawSummaryActionButton(action: ActionInfoBean, kind: Kind): HTMLElement {
+  private drawSummaryActionButton(action: ActionInfoBean, kind: ActionKind): HTMLElement {
     const title = action.title.trim();
     const isSvg = kind === 'call' && equalsIgnoreCase(title, 'Confirm');
     const file = encodeURIComponent(`summary_${title}.${isSvg ? 'svg' : 'png'}`);
     const picture = h('img', {
       id: `summary_${title}`,
       class: isSvg ? 'circle_svg_Icon' : 'circle_Icon',
-      src: `${getHostUrl()}/tarvex/webqxt/images/Summary/${file}`,
+      src: suiteAddress(`webqxt/images/Summary/${file}`),
       alt: '',
       onerror: () => picture.replaceWith(icon(kinds[kind].picture)),
     });
@@ -105,23 +117,24 @@ export class SummaryPage extends Widget {
 
   // What the buttons do
 
-  private readonly steps: Record<Kind, (action: ActionInfoBean) => unknown> = {
+  private readonly steps: Record<ActionKind, (action: ActionInfoBean) => unknown> = {
     begin: () => this.startEditor('A'),
     open: () => this.startEditor('E', this.saved.tranId),
-    download: (action) => {
-      openInAppBrowser(getDownloadUrl(this.screen.session.objName, this.saved.tranId, action), '');
-      this.screen.leave();
+    view: () => {},
+    download: async (action) => {
+      await downloadRecord(action, this.screen.session.objName, this.saved.tranId);
+      this.news.textContent = `${action.title.trim()}: done`;
     },
     call: async (action) => {
       const answer = await this.performServiceAction(action);
       if (answer === null) return;
       this.news.textContent = `${action.title.trim()}: done`;
-      await this.showChange(readStatusChange(answer));
+      await this.showChange(readChange(action, answer));
     },
     remove: (action) => (this.saved.isWaiting ? this.removeFromDevice(action) : this.removeFromServer(action)),
   };
 
-  private async perform(button: HTMLElement, action: ActionInfoBean, kind: Kind): Promise<void> {
+  private async perform(button: HTMLElement, action: ActionInfoBean, kind: ActionKind): Promise<void> {
     const { question } = kinds[kind];
     if (this.isBusy || (question && !(await VeltoAlertBox.getInstance().showConfirm(question)))) return;
     this.isBusy = true;
@@ -130,10 +143,26 @@ export class SummaryPage extends Widget {
     try {
       await this.steps[kind](action);
     } catch (error) {
-      plainAlert(`Exception in Summary Page performSummaryAction [${messageOf(error)}]`);
+      tellFailure(error, 'Exception in Summary Page performSummaryAction : ');
     } finally {
       this.isBusy = false;
       button.ariaBusy = null;
+    }
+  }
+
+  /** The linked screen takes the place of the editor: Back leads to what was open before. */
+  private async follow(link: LinkActionInfoBean): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    const { details, data } = this.screen.session;
+    const values = this.saved.rows.find(({ formNo }) => formNo === 1)?.values ?? data.getRows(1)[0]?.values ?? {};
+    try {
+      await performLinkAction(link, { details, key: this.saved.tranId, values });
+      this.screen.leave();
+    } catch (error) {
+      tellFailure(error);
+    } finally {
+      this.isBusy = false;
     }
   }
 
@@ -144,7 +173,7 @@ export class SummaryPage extends Widget {
   }
 
   private async removeFromDevice(action: ActionInfoBean): Promise<void> {
-    if (await performOfflineAction(action.title.trim(), this.screen.session.objName)) this.screen.leave();
+    if (await performOfflineAction(action.title.trim(), this.screen.session.offline!)) this.screen.leave();
     else plainAlert('This is on its way to the server already. Please delete it in its list.');
   }
 
@@ -152,7 +181,7 @@ export class SummaryPage extends Widget {
     const { objName, offline } = this.screen.session;
     if ((await this.performServiceAction(action)) === null) return;
     if (offline?.isKept) {
-      // It went by way of the device, which has counted it.
+      // It was sent from the device, where today's summary counts it.
       syncTodaysDashboard(objName, offline.forms, 'D');
       rawStore.remove('LAST_TRANS_XML');
     }
@@ -178,9 +207,14 @@ export class SummaryPage extends Widget {
   private async performServiceAction(action: ActionInfoBean): Promise<string | null> {
     const { details, objName } = this.screen.session;
     const { tranId: key } = this.saved;
-    const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key);
-    // Lists ask for their rows again.
-    if (answer !== null) objectNews.emit('saved', { objName, key, rows: [] });
-    return answer;
+    try {
+      const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key);
+      // Lists ask for their rows again.
+      objectNews.emit('saved', { objName, key, rows: [] });
+      return answer;
+    } catch (error) {
+      tellFailure(error, ' VeltoCommonUtils: callServiceHandler method');
+      return null;
+    }
   }
 }

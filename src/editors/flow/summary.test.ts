@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { recordsOf } from '../../../server/company/index.ts';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { defineScreen, replacePlainAlert, VeltoGlobal } from '../../base/index.ts';
+import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry, writeObjectDetails, type ActionInfoBean, type LinkActionInfoBean } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { registerOfflineRoad } from '../../net/index.ts';
-import { listKept, offlineRoad } from '../../offline/index.ts';
-import { EditorSession, type EditorMode, type EditorScreen } from '../core/session.ts';
+import { listKept } from '../../offline/index.ts';
+import type { EditorScreen } from '../faces/index.ts';
+import { EditorSession, type EditorMode } from '../session/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { showSummary } from './index.ts';
 
@@ -26,7 +28,6 @@ class Screen extends WallToWallPanel implements EditorScreen {
   }
 }
 
-const before = { ...VeltoConstants };
 const state = VeltoGlobal.getInstance();
 const page = window as {
   onPageLoad?: (title: string, dataXml: string) => void;
@@ -36,21 +37,13 @@ let suite: TestSuite;
 let screen: Screen;
 
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('OMAR');
-  localStorage.clear();
-  Object.assign(VeltoConstants, before, { userId: 'OMAR', conApplNm: 'SFA', GEO_POS_OPTION: '0', deviceUuid: 'd' });
-  state.setSignedIn(true);
-  registerOfflineRoad(offlineRoad);
-  vi.spyOn(console, 'log').mockImplementation(() => {});
+  suite = startSession('OMAR');
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
 });
 afterEach(() => {
-  state.offline = false;
   delete page.onPageLoad;
   screen.dispose();
   screen.session.end();
-  suite.stop();
 });
 
 /** Saves an open order once more and shows its summary. */
@@ -62,7 +55,7 @@ async function save(
   const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', isOfflineEnabled: 'true' });
   const session = new EditorSession({ entry, mode: 'E', key });
   expect(await session.open()).toBe(true);
-  expect(await session.next()).toBe(true);
+  expect(await session.way.next()).toBe(true);
   screen = new Screen(session);
   document.body.append(screen.element);
   state.offline = isOffline;
@@ -85,7 +78,7 @@ test('a saved transaction shows what the server draws of it, without what would 
   await vi.waitFor(() => expect(document.querySelector('#summaryDataPreviewPanel')!.textContent).toBe('877.90'));
   expect(document.querySelector('#summaryDataPreviewPanel img')!.hasAttribute('onerror')).toBe(false);
   expect(document.activeElement!.textContent).toBe('Completed SO-1140');
-  expect(titles()).toEqual(['New', 'Edit', 'Confirm', 'Delete', 'Close']);
+  expect(titles()).toEqual(['New', 'Edit', 'Confirm', 'Delete', 'Customer', 'Close']);
 });
 
 test.each([
@@ -151,21 +144,42 @@ test('the first five actions that have something to do here get a button, and th
     { title: 'Offer', actionType: 'U', serviceHandler: '4' },
   ];
   showWith([...others, ...run], [{ title: 'Customer', formNo: '3' }]);
-  expect(titles()).toEqual(['Again', 'Confirm', 'Print', 'Send', 'Archive', 'Close']);
+  expect(titles()).toEqual(['Again', 'Confirm', 'Print', 'Send', 'Archive', 'Customer', 'Close']);
   expect(page.onPageLoad).toHaveBeenCalledTimes(9);
   expect(page.onPageLoad).toHaveBeenLastCalledWith('Customer', '<Root/>');
-  expect(buttons().filter((button) => button.disabled).map(({ id }) => id)).toEqual(['Print']); // prettier-ignore
+  expect(
+    buttons()
+      .filter((button) => button.disabled)
+      .map(({ id }) => id),
+  ).toEqual(['Print']);
 });
 
-test.each([
-  ['ExportServlet', 'X', '/tarvex/ExportServlet?OBJ_NAME=sales_order&REF_ID=SO-1140&ACTION=DOWNLOAD_XML&'],
-  ['/files/get?kind=1', 'Z', '/files/get?kind=1&OBJ_NAME=sales_order&REF_ID=SO-1140&FILTERQUERY='],
-])('a download by %s', async (serviceCodeCData, id, address) => {
+test('a download brings the file that the server makes of the record, and no error page in its place', async () => {
   await save();
-  VeltoConstants.hostUrl = 'https://suite.example';
-  const open = vi.spyOn(window, 'open').mockReturnValue(null);
-  showWith([{ title: 'As a file', actionType: 'U', serviceHandler: '1', id, serviceCodeCData }]);
+  const told = vi.fn();
+  replacePlainAlert(told);
+  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  showWith([
+    { title: 'As a file', actionType: 'U', serviceHandler: '1', id: 'X', serviceCodeCData: 'RecordFileServlet' },
+  ]);
+  suite.try('page', { match: 'RecordFileServlet' });
   tap('As a file');
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  expect(handOut).not.toHaveBeenCalled();
+  tap('As a file');
+  await vi.waitFor(() => expect(handOut).toHaveBeenCalledWith(expect.any(Blob), 'sales_order_SO-1140.xml', 'XML'));
+  expect(screen.asked).toEqual([]);
+});
+
+test('links of the record stand on its summary and lead on from there', async () => {
+  const opened: unknown[] = [];
+  defineScreen('editor', async () => (entry, start) => {
+    opened.push([entry.objName, start?.mode, start?.keyValues]);
+    return new WallToWallPanel('Customer');
+  });
+  await save();
+  expect(titles()).toContain('Customer');
+  tap('Customer');
   await vi.waitFor(() => expect(screen.asked).toEqual(['leave']));
-  expect(open.mock.calls[0]![0]).toContain(`https://suite.example${address}`);
+  expect(opened).toEqual([['customer', 'V', `${order()!.cust_code}:`]]);
 });

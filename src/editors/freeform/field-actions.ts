@@ -1,16 +1,17 @@
 import { mdiEmailOutline, mdiOpenInNew, mdiPhoneOutline } from '@mdi/js';
 import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import type { FormField } from '../../contract/index.ts';
 import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
 import type { InputField, TextSettings } from '../../widgets/index.ts';
 
 /** What a field does with its text beside keeping it. */
-interface FieldAction {
+export interface FieldAction {
   kind: NonNullable<TextSettings['kind']>;
   name: string;
   picture: string;
   /** What the device opens for the text; the empty text when it is not fit for it. */
   addressOf(text: string): string;
-  /** Said then. */
+  /** Told to the user when the text is not fit. */
   refusal?: string;
   target?: string;
 }
@@ -44,8 +45,11 @@ const actions: Record<string, FieldAction> = {
   },
 };
 
-/** By the field's format. */
-export const getFieldAction = (format: string): FieldAction | undefined => actions[format];
+/** Fields that hold a number or an address whatever their layout says of it. */
+const known: Record<string, string> = { mobile_no: '[phone]', email_addr: '[email]' };
+
+export const getFieldAction = ({ format, name }: Pick<FormField, 'format' | 'name'>): FieldAction | undefined =>
+  actions[format] ?? actions[known[name] ?? ''];
 
 /** Puts the button for the action at the end of the field. Only a browser opens web pages beside the app. */
 export function addFieldAction(field: InputField, action: FieldAction): void {

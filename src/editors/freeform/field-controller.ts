@@ -2,7 +2,7 @@ import { checkNull, equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
 import type { FormField } from '../../contract/index.ts';
 import { VeltoAlertBox, type Widget } from '../../kit/index.ts';
 import { VeltoDateBox, type InputField } from '../../widgets/index.ts';
-import { createInput, labelOf, type RowOwner } from './inputs.ts';
+import { createInput, labelOf, takesSeveral, type RowOwner } from './inputs.ts';
 
 const isTextArea = (target: EventTarget | null) => target instanceof HTMLTextAreaElement;
 
@@ -27,12 +27,18 @@ export class FieldController {
     const input = createInput(this.owner, field);
     this.fields.set(input, field);
     this.inputs.set(input.fieldId, input);
-    input.error = this.owner.session.faults.get(input.fieldId) ?? '';
+    input.error = this.owner.session.fields.faults.get(input.fieldId) ?? '';
     return input;
   }
 
   focusFirst(): void {
     this.findNext()?.control.focus();
+  }
+  /** As Tab does: what is typed now takes the place of what stands in the field. */
+  focus(name: string): void {
+    const [input] = [...this.fields].find(([, field]) => field.name === name) ?? [];
+    input?.control.focus();
+    if (input?.control instanceof HTMLInputElement) input.control.select();
   }
 
   /** Whether the row can be left. What is missing or unreadable is told at each field, and the first has the focus. */
@@ -40,7 +46,7 @@ export class FieldController {
     this.inputOf(document.activeElement)?.commit();
     const wrong = [...this.fields].filter(([input, field]) => {
       const fault = this.faultOf(input, field);
-      if (fault) this.owner.session.setFault(input.fieldId, fault);
+      if (fault) this.owner.session.fields.setFault(input.fieldId, fault);
       return fault;
     });
     if (wrong[0]) void this.stopAt(...wrong[0]);
@@ -64,7 +70,7 @@ export class FieldController {
     const { session, element } = this.owner;
     let hasNew = false;
     for (const [fieldId, input] of this.inputs) {
-      const fault = session.faults.get(fieldId) ?? '';
+      const fault = session.fields.faults.get(fieldId) ?? '';
       hasNew ||= fault !== '' && fault !== input.error;
       input.error = fault;
     }
@@ -88,7 +94,7 @@ export class FieldController {
   /** The input has checked itself by now. */
   private onChange({ target }: Event): void {
     const input = this.inputOf(target);
-    if (input) this.owner.session.setFault(input.fieldId, input.error);
+    if (input) this.owner.session.fields.setFault(input.fieldId, input.error);
   }
 
   /** Enter leads to the next field. It ends a line of a long text, and one of several texts. */
@@ -97,19 +103,19 @@ export class FieldController {
     const isPlain = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.isComposing;
     if (!input || !isPlain || event.defaultPrevented || isTextArea(event.target)) return;
     event.preventDefault();
+    const field = this.fields.get(input)!;
     const next = this.findNext(input);
-    if (this.fields.get(input)!.editStyle === 'multi') input.commit();
-    else if (next) {
-      next.control.focus();
-      // As Tab does: what is typed now takes the place of what stands there.
-      if (next.control instanceof HTMLInputElement) next.control.select();
-    } else input.control.blur();
+    if (takesSeveral(field)) input.commit();
+    else if (this.owner.goOn?.(field)) return;
+    else if (next) this.focus(this.fields.get(next)!.name);
+    else input.control.blur();
   }
 
   private onFocus({ target }: FocusEvent): void {
     const input = this.inputOf(target);
     if (!input) return;
-    if (!isTextArea(target)) input.control.enterKeyHint = this.findNext(input) ? 'next' : 'done';
+    const leadsOn = this.owner.goOn || this.findNext(input);
+    if (!isTextArea(target)) input.control.enterKeyHint = leadsOn ? 'next' : 'done';
     // Once the keyboard is there, a long text needs all the room above it.
     else if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE'))
       setTimeout(() => document.activeElement === target && input.element.scrollIntoView({ behavior: 'smooth' }), 500);

@@ -1,7 +1,8 @@
 import type { FormField, FormLayout, LayoutElement } from '../../contract/index.ts';
 import { h, onLongPress, Panel, Widget } from '../../kit/index.ts';
 import { VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
-import type { EditorSession, FormPage } from '../core/session.ts';
+import type { FormPage } from '../faces/index.ts';
+import type { EditorSession } from '../session/index.ts';
 import { resizeMainContentPanel } from './columns.ts';
 import { FieldController } from './field-controller.ts';
 import './freeform.css';
@@ -45,7 +46,7 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
         autocomplete: 'off',
       }),
     );
-    this.host = session.hostOf(formNo);
+    this.host = session.fields.hostOf(formNo);
     this.fields = new FieldController(this);
     this.element.addEventListener('submit', (event) => event.preventDefault());
     const layout = session.details.getLayout(formNo);
@@ -53,7 +54,7 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
     this.followWidth();
   }
 
-  /** The ruler has no height, which is all that the columns change. */
+  /** Only the width counts, so what is watched has no height: the columns change that of the page. */
   private followWidth(): void {
     const ruler = this.element.appendChild(h('div'));
     const size = new ResizeObserver(() => resizeMainContentPanel(this.element, this.boxes.length > 0));

@@ -1,38 +1,35 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { startSession } from '../../../test/session.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, writeLayoutElement, type LayoutElement } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { ObjDetails } from '../../objects/index.ts';
-import { EditorSession } from '../core/session.ts';
-import { createFormPage, resizeMainContentPanel } from './index.ts';
+import { EditorSession } from '../session/index.ts';
+import { FreeFormPage, resizeMainContentPanel } from './index.ts';
 
 const state = VeltoGlobal.getInstance();
-const before = { ...VeltoConstants };
 let suite: TestSuite;
 let endings: (() => void)[] = [];
 
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA' });
-  vi.spyOn(console, 'log').mockImplementation(() => {});
+  suite = startSession();
   vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
   vi.spyOn(window, 'open').mockReturnValue(null);
 });
 afterEach(() => {
   for (const end of endings) end();
   endings = [];
-  state.callerInterface = 'MOBILE';
-  Object.assign(VeltoConstants, before);
-  suite.stop();
 });
 
 function show(session: EditorSession) {
-  const formPage = createFormPage(session, session.place.formNo, session.place.domId || 1);
+  const formPage = new FreeFormPage(session, session.way.place.formNo, session.way.place.domId || 1);
   document.body.append(formPage.element);
-  endings.push(() => formPage.dispose(), () => session.end()); // prettier-ignore
+  endings.push(
+    () => formPage.dispose(),
+    () => session.end(),
+  );
   const box = (name: string) => document.getElementById(`Detail1.1.${name}`) as HTMLInputElement;
   const messageAt = (name: string) => box(name).closest('.inputField')!.querySelector('[role=alert]')?.textContent;
   return { formPage, session, box, messageAt };
@@ -55,7 +52,7 @@ function showFields(columns: Partial<LayoutElement<'ColumnObject'>>[], values: R
 describe('a page that cannot be left', () => {
   test('tells what is missing at each field, and leads to the first one, out of a closed group too', async () => {
     const { formPage, session, box, messageAt } = await open('sales_order');
-    session.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.terms': '' });
+    session.fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.terms': '' });
     const header = formPage.element.querySelector<HTMLElement>('.groupHeader')!;
     header.click();
     expect(box('terms').checkVisibility()).toBe(false);
@@ -69,7 +66,7 @@ describe('a page that cannot be left', () => {
 
   test('stops at a date that is none, also on a page that was drawn anew', async () => {
     const { formPage, session, box } = await open('sales_order');
-    session.fill({ 'Detail1.1.cust_code': 'C1001' });
+    session.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
     await userEvent.fill(box('delivery_date'), '31/02/2027');
     expect(formPage.check()).toBe(false);
     formPage.dispose();
@@ -84,7 +81,7 @@ describe('a page that cannot be left', () => {
 
   test('shows what the server has found, until the field changes', async () => {
     const { session, box, messageAt } = await open('sales_order');
-    session.setFault('Detail1.1.cust_code', 'This customer is on hold.');
+    session.fields.setFault('Detail1.1.cust_code', 'This customer is on hold.');
     expect(messageAt('cust_code')).toBe('This customer is on hold.');
     await userEvent.type(box('reference'), 'x');
     expect(messageAt('cust_code')).toBe('This customer is on hold.');
@@ -95,8 +92,11 @@ describe('a page that cannot be left', () => {
 
 test('the answer to a change fills other fields, while the user types on where Enter has led him', async () => {
   const { session, box } = await open('sales_order');
-  session.fill({ 'Detail1.1.reference': 'PO' });
-  await userEvent.type(box('cust_code'), 'C1001{Enter}');
+  session.fields.fill({ 'Detail1.1.reference': 'PO' });
+  await userEvent.type(box('cust_code'), 'C1001');
+  await expect.element(page.getByRole('option', { name: 'Albion Stores' })).toBeVisible();
+  // One to take the suggestion, one to go on.
+  await userEvent.keyboard('{Enter}{Enter}');
   expect(document.activeElement).toBe(box('reference'));
   await userEvent.keyboard('PO 4711');
   await vi.waitFor(() => expect(box('cust_name').value).toBe('Albion Stores'));
@@ -116,18 +116,18 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(document.querySelector('.entryPopup') !== null).toBe(opens);
   await page.getByText('Cedar & Sons').click();
-  await page.getByRole('button', { name: 'Done' }).click();
-  expect(session.getValue('Detail1.1.head_office')).toBe('C1003');
+  expect(session.fields.get('Detail1.1.head_office')).toBe('C1003');
 });
 
 test.each([
   ['one that is there already', 'b{Enter}', 'A,B'],
   ['a new one', 'c{Enter}', 'A,B,C'],
   ['one that a comma ends', 'd,', 'A,B,D'],
-])('a field takes several texts: %s', async (_, typed, expected) => {
-  const { session, box } = showFields([{ name: 'tags', editStyle: 'multi', textCase: 'upper' }], { tags: 'A,B' });
+  ['by its format', 'e{Enter}f{Enter}', 'A,B,E,F', { format: 'multiInput' }],
+])('a field takes several texts: %s', async (_, typed, expected, told: object = { editStyle: 'multi' }) => {
+  const { session, box } = showFields([{ name: 'tags', textCase: 'upper', ...told }], { tags: 'A,B' });
   await userEvent.type(box('tags'), typed);
-  expect(session.getValue('Detail1.1.tags')).toBe(expected);
+  expect(session.fields.get('Detail1.1.tags')).toBe(expected);
   expect(box('tags').value).toBe('');
 });
 

@@ -1,21 +1,37 @@
 import { getDefaultDisplayName, VeltoConstants } from '../../base/index.ts';
 import { writeFieldId, type DataType, type EditStyle, type FormField } from '../../contract/index.ts';
 import {
+  AnswerOptionsInput,
+  findFormat,
+  FormatInput,
+  InputListWidget,
   ListField,
   LookupField,
   NumberField,
+  NumberIncrementerBox,
   RatingField,
   ScanTextBox,
   VeltoCheckBox,
+  VeltoCustomWidgetPanel,
   VeltoDateBox,
   VeltoTextBox,
+  VeltoTimeBox,
   type FieldHost,
   type InputField,
   type TextSettings,
 } from '../../widgets/index.ts';
-import type { EditorSession } from '../core/session.ts';
+import { loadOptions } from '../../objects/index.ts';
+import type { EditorSession } from '../session/index.ts';
+import { AttachmentField } from './attachment-field.ts';
+import { DocumentField } from './document-field.ts';
 import { addFieldAction, getFieldAction } from './field-actions.ts';
+import { addFieldPicture } from './field-picture.ts';
+import { VeltoMultiLayoutWidget } from './layout-field.ts';
+import { LinkField } from './link-field.ts';
 import { lookupOf } from './lookups.ts';
+import { RouteField } from './route-field.ts';
+import { SwitchesField } from './switches-field.ts';
+import { createWeighField } from './weigh-field.ts';
 
 /** What fields stand in: the page of a form's row, or a line of a list. */
 export interface RowOwner {
@@ -26,9 +42,14 @@ export interface RowOwner {
   readonly host: FieldHost;
   /** Brings one of its fields into view. */
   reveal(input: InputField): void;
+  /** Enter in a field leads on to another row. False where the next field of the row is meant. */
+  goOn?(field: FormField): boolean;
 }
 
 export const labelOf = ({ label, name }: FormField): string => label || getDefaultDisplayName(name);
+
+/** Where the field does not say how long its answers may be. */
+const longestAnswers = 4000;
 
 type Make = (settings: TextSettings, field: FormField, owner: RowOwner) => InputField;
 
@@ -39,8 +60,15 @@ const number: Make = (settings, { precision }) => new NumberField({ ...settings,
 /** Text, with whatever the field's lookup or format adds to it. */
 const text: Make = (settings, field, owner) => {
   const definition = owner.session.details.pophelps.get(field.name);
-  if (definition) return new LookupField({ ...settings, ...lookupOf(owner, field, definition) });
-  const action = getFieldAction(field.format);
+  if (definition) {
+    const box = new LookupField({ ...settings, ...lookupOf(owner, field, definition) });
+    // People have faces, whatever their lookup tells.
+    const pictured = definition.thumbObj || (field.name.startsWith('employee') && 'employee');
+    if (pictured) addFieldPicture(box, owner, pictured);
+    return box;
+  }
+  const action = getFieldAction(field);
+  if (action && settings.readOnly) return new LinkField({ ...settings, action });
   const box = new VeltoTextBox({ ...settings, kind: action?.kind });
   if (action) addFieldAction(box, action);
   return box;
@@ -57,10 +85,53 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
   multi: (settings, field, owner) => text({ ...settings, separator: ',' }, field, owner),
   rating: (settings) => new RatingField(settings),
   scan: (settings) => new ScanTextBox(settings),
+  attach: (settings, _, { session }) => new AttachmentField({ ...settings, session }),
+  time: (settings) => new VeltoTimeBox(settings),
+  steps: (settings, { format, name }, { host }) => {
+    // The row may tell in which packs its goods are sold.
+    const pack = host.getValue(settings.fieldId.slice(0, -name.length) + 'item_integral_qty');
+    return new NumberIncrementerBox({ ...settings, integralQuantity: pack || format });
+  },
+  weigh: (settings, { format, precision }) => createWeighField({ ...settings, precision }, format),
+  tokens: (settings, { options }) => {
+    // A comma would end the text.
+    const texts = Array.from(options ?? [], ([code, shown]) => `${shown} - ${code}`.replaceAll(',', ' '));
+    return new InputListWidget({ ...settings, separator: ',', suggestions: texts });
+  },
+  answers: (settings, { format, limit }) =>
+    new AnswerOptionsInput({ ...settings, maxLength: limit || longestAnswers, single: format === 'single' }),
+  table: (settings) => new VeltoCustomWidgetPanel(settings),
+  route: (settings) => new RouteField(settings),
+  document: (settings, _, { session }) => new DocumentField(settings, session.objName),
+  switches: (settings, { options }) => new SwitchesField({ ...settings, questions: options ?? new Map() }),
+  layout: (settings, { options }) => new VeltoMultiLayoutWidget({ ...settings, parts: options ?? new Map() }),
 };
+/** These do something else with their options than to offer one of them. */
+const withOptions: EditStyle[] = ['tokens', 'layout', 'switches'];
 
-const list: Make = (settings, { options }) =>
-  new ListField({ ...settings, options: new Map([...options!].map(([code, shown]) => [shown, code])) });
+/** Formats that the inputs know themselves. The others are drawn by whoever has registered for them. */
+const byFormat: Record<string, Make> = {
+  '[datetime]': (settings) =>
+    new VeltoDateBox({ ...settings, format: VeltoConstants.applDateTimeFormat, minuteStep: 5 }),
+  multiInput: byStyle.multi!,
+  '[multiInput]': byStyle.multi!,
+};
+/** Enter ends one of its texts. */
+export const takesSeveral = ({ editStyle, format }: FormField): boolean =>
+  editStyle === 'multi' || byFormat[format] === byStyle.multi;
+
+const optionsOf = ({ options }: FormField) => Array.from(options ?? [], ([code, shown]) => [shown, code] as const);
+
+const list: Make = (settings, field) => {
+  const box = new ListField({ ...settings, options: optionsOf(field) });
+  // The list could not be had when the form was loaded.
+  if (!field.options)
+    void loadOptions(field).then(
+      () => box.setOptions(optionsOf(field)),
+      () => {},
+    );
+  return box;
+};
 
 /** The input that a field's style, type of data and lookup call for, with the value that its row has. */
 export function createInput(owner: RowOwner, field: FormField): InputField {
@@ -75,6 +146,12 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
     textCase: field.textCase as TextSettings['textCase'],
     maxLength: field.limit || undefined,
   };
-  const make = field.options ? list : (byStyle[field.editStyle] ?? byType[field.dataType] ?? text);
+  const load = findFormat(field);
+  if (load) return new FormatInput({ ...settings, field, load });
+  const make =
+    byFormat[field.format] ??
+    ((field.options || field.optionList) && !withOptions.includes(field.editStyle)
+      ? list
+      : (byStyle[field.editStyle] ?? byType[field.dataType] ?? text));
   return make(settings, field, owner);
 }

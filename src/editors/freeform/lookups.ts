@@ -40,9 +40,9 @@ export function lookupOf(
       const request = requestOf(owner, field, definition);
       // The list is another one for other values of the columns that its query takes in.
       const columns = definition.sqlInput.match(/\w+/g) ?? [];
-      const { values } = session.data.getRow(formNo, domId)!;
-      const key = keyOf('OBJ_POPHELP', request, columns.map((name) => checkNull(values[name]))); // prettier-ignore
-      return getMVPopUpXmlString(request, key, renewed);
+      const { values = {} } = session.data.getRow(formNo, domId) ?? {};
+      const told = columns.map((name) => checkNull(values[name]));
+      return getMVPopUpXmlString(request, keyOf('OBJ_POPHELP', request, told), renewed);
     },
   };
 }

@@ -1,15 +1,16 @@
 import { h, VeltoAlertBox } from '../../kit/index.ts';
-import { getHostUrl } from '../../net/index.ts';
+import { suiteAddress } from '../../net/index.ts';
 import { NavigationGrid } from '../../widgets/index.ts';
-import type { EditorScreen, Finished } from '../core/session.ts';
+import type { EditorScreen } from '../faces/index.ts';
+import type { Finished } from '../session/index.ts';
 
 /** Shows the page that the suite has for a saved record of the object, where a message of the object announces one. */
 export async function showSuccessPage(screen: EditorScreen, { dataXml }: Finished): Promise<void> {
   const { objName, details } = screen.session;
   const name = 'successPage';
   const frame = h('iframe', { name, title: 'Saved', class: 'htmlViewFrameStyle successPage' });
-  // What was saved may be long, and is nobody's business on the way: it travels in the body.
-  const address = `${getHostUrl()}/tarvex/webqxt/jsp/success_${encodeURIComponent(objName)}.jsp?rndInt=${Date.now()}`;
+  // What was saved travels in the body: it may be too long for an address, which also ends up in logs.
+  const address = suiteAddress(`webqxt/jsp/success_${encodeURIComponent(objName)}.jsp`, { rndInt: Date.now() });
   const saved = h('input', { type: 'hidden', name: 'responseString', value: dataXml });
   const request = h('form', { method: 'post', action: address, target: name, hidden: true }, saved);
   const leave = () => screen.leave();

@@ -1,31 +1,58 @@
-import { mdiTrashCanOutline } from '@mdi/js';
+import { mdiInformationOutline, mdiTrashCanOutline } from '@mdi/js';
 import { getDefaultDisplayName } from '../../base/index.ts';
 import type { FormField, TransactionRow } from '../../contract/index.ts';
-import { h, icon, Panel, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import type { EditorSession, FormPage } from '../core/session.ts';
+import { h, icon, Panel, TouchWidget, VeltoAlertBox, type Widget } from '../../kit/index.ts';
+import { isOwn, taxForm } from '../../objects/index.ts';
+import { compileRowTitle } from '../../widgets/index.ts';
+import type { FormPage } from '../faces/index.ts';
+import type { EditorSession } from '../session/index.ts';
+import { describeEmptyList } from './empty-list.ts';
+import { showLinkPopup } from './link-popup.ts';
 import './lines.css';
-import { drawRowTitle } from './row-title.ts';
-import { readAutoSearch } from './search.ts';
+import { ListTools } from './list-tools.ts';
+import { RowLinks } from './row-links.ts';
+import { createScanLines } from './scan-lines.ts';
+import { TaxOptions } from './tax-options.ts';
+import { describeWorth } from './worth.ts';
+
+export * from './link-popup.ts';
+export * from './list-tools.ts';
+export * from './row-links.ts';
+export * from './worth.ts';
 
 const shownText = ({ options }: FormField, value = '') => options?.get(value) ?? value;
 
+/** Keys go on at the line, or at the last one. The page may have been drawn anew, with another list on it. */
+function focusLine(index: number): void {
+  const lines = document.querySelectorAll<HTMLElement>('.line-list .line-texts');
+  (lines[index] ?? lines[lines.length - 1])?.focus();
+}
+
 /** The rows of a form as cards: a tap opens a row's page. */
 export class LineList extends Panel implements FormPage {
-  private readonly cards = this.add(new Panel(h('ul')));
-  private readonly summary = h('p', { class: 'line-total', role: 'status' });
   readonly formNo: number;
+  private readonly tools: ListTools;
+  private readonly cards: Panel;
+  private readonly summary = h('p', { class: 'line-total', role: 'status' });
   private readonly fields: FormField[];
-  private searched = '';
+  private readonly drawTitle: ReturnType<typeof compileRowTitle>;
 
-  constructor(private readonly session: EditorSession) {
+  /** `open` takes a row's number. */
+  constructor(
+    private readonly session: EditorSession,
+    private readonly open = (domId: number): unknown => session.rows.open(domId),
+  ) {
     super(h('div', { class: 'line-list' }));
-    const { details, events, place } = session;
-    const { scanMetadata = '' } = details.getForm(place.formNo) ?? {};
-    this.formNo = place.formNo;
-    this.fields = (details.getLayout(place.formNo)?.fields ?? []).filter(({ visible }) => visible);
-    const filter = readAutoSearch(scanMetadata);
-    const draw = () => this.draw((row) => !filter || !this.searched || filter(row.values, this.searched));
-    if (filter) this.element.prepend(this.createSearchBox(draw));
+    const { details, events, way } = session;
+    this.formNo = way.place.formNo;
+    this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(({ visible }) => visible);
+    this.drawTitle = compileRowTitle(details, this.formNo);
+    const draw = () => this.draw();
+    this.tools = this.add(new ListTools(session, draw));
+    if (this.formNo === taxForm && !way.place.domId) this.add(new TaxOptions(session));
+    const scan = way.place.domId ? null : createScanLines(session);
+    if (scan) this.add(scan);
+    this.cards = this.add(new Panel(h('ul')));
     this.element.append(this.summary);
     for (const name of ['fields', 'faults'] as const) this.onDispose(events.on(name, draw));
     draw();
@@ -38,58 +65,74 @@ export class LineList extends Panel implements FormPage {
     return true;
   }
 
-  private createSearchBox(changed: () => void): HTMLElement {
-    const box = h('input', { type: 'search', class: 'searchboxinput', placeholder: 'Search', 'aria-label': 'Search the lines' }); // prettier-ignore
-    box.addEventListener('input', () => {
-      this.searched = box.value.trim();
-      changed();
-    });
-    return h('div', { class: 'searchboxform line-search' }, box);
-  }
-
-  private draw(fits: (row: TransactionRow) => boolean): void {
-    const rows = this.session.getListRows();
+  private draw(): void {
+    const { session, tools } = this;
+    const rows = session.rows.list();
+    const focused = this.cards.children.findIndex(({ element }) => element.contains(document.activeElement));
     this.cards.clear();
-    for (const row of rows.filter(fits)) this.cards.add(this.createCard(row));
-    const count = rows.length === 1 ? '1 line' : `${rows.length || 'No'} lines`;
-    this.summary.replaceChildren(h('span', {}, count));
-    const worth = this.fields.findLast(({ dataType, readOnly }) => dataType === 'decimal' && readOnly);
-    // Without the server nobody has worked it out.
-    if (!worth || !rows.some(({ values }) => values[worth.name])) return;
-    const total = rows.reduce((sum, { values }) => sum + (Number(values[worth.name]) || 0), 0);
-    this.summary.append(h('strong', {}, `${worth.label} ${total.toFixed(worth.precision)}`));
+    tools.follow();
+    const shown = rows.filter((listed) => tools.keeps(listed));
+    for (const row of shown) this.cards.add(this.createCard(row));
+    this.element.classList.toggle('no-lines', !rows.length);
+    const all = rows.length === 1 ? '1 line' : `${rows.length} lines`;
+    const count = shown.length < rows.length ? `${shown.length || 'None'} of ${all}` : all;
+    this.summary.replaceChildren(h('span', {}, rows.length ? count : describeEmptyList(session)));
+    this.summary.append(...describeWorth(session, rows));
+    if (focused >= 0) focusLine(focused);
   }
 
   private createCard(row: TransactionRow): Widget {
     const { session } = this;
-    const { details, isReadOnly, faults } = session;
-    const title = drawRowTitle(details, row);
+    const title = this.drawTitle(row.values);
     const others = this.fields.filter(({ name }) => row.values[name] && !title.columns.includes(name));
-    const fault = [...faults].find(([fieldId]) => fieldId.startsWith(`Detail${row.formNo}.${row.domId}.`))?.[1];
+    const fault = [...session.fields.faults].find(([fieldId]) =>
+      fieldId.startsWith(`Detail${row.formNo}.${row.domId}.`),
+    )?.[1];
     const texts = h(
       'div',
       { class: 'line-texts' },
       title.element,
-      ...others.map(
-        (field) =>
-        h('span', {}, `${field.label || getDefaultDisplayName(field.name)} `, h('b', {}, shownText(field, row.values[field.name]))), // prettier-ignore
+      ...others.map((field) =>
+        h(
+          'span',
+          {},
+          `${field.label || getDefaultDisplayName(field.name)} `,
+          h('b', {}, shownText(field, row.values[field.name])),
+        ),
       ),
       ...(fault ? [h('span', { class: 'line-fault' }, fault)] : []),
     );
+    const { domId } = session.way.place;
     const card = new Panel(h('li', { class: row.selected === 'Y' ? 'chosen' : '' }));
-    card.add(new TouchWidget(texts, () => void session.openRow(row.domId)));
-    if (!isReadOnly && row.selected !== 'N') {
+    const touched = card.add(new TouchWidget(texts, () => void this.open(row.domId)));
+    if (domId === row.domId) touched.element.ariaCurrent = 'true';
+    // Beside a row's page the list only leads from one to the next.
+    if (domId) return card;
+    if (row.values.additional_info) card.element.append(this.createInfoButton(row));
+    if (!session.isReadOnly && isOwn(row) && this.formNo !== taxForm) {
       const name = title.element.textContent;
       const remove = () => void this.remove(row, name);
       card.element.append(
         h('button', { type: 'button', 'aria-label': `Delete ${name}`, onclick: remove }, icon(mdiTrashCanOutline)),
       );
     }
+    if (isOwn(row)) card.add(new RowLinks(session, row));
     return card;
   }
 
+  private createInfoButton({ values }: TransactionRow): HTMLElement {
+    const show = () => void showLinkPopup(this.session.objName, values.additional_info!);
+    return h(
+      'button',
+      { type: 'button', 'aria-label': 'More information', onclick: show },
+      icon(mdiInformationOutline),
+    );
+  }
+
   private async remove({ domId }: TransactionRow, name: string): Promise<void> {
-    if (await VeltoAlertBox.getInstance().showConfirm(`Do you want to delete this line?\n${name}`))
-      await this.session.removeRow(domId);
+    if (!(await VeltoAlertBox.getInstance().showConfirm(`Do you want to delete this line?\n${name}`))) return;
+    const at = this.session.rows.list().findIndex((row) => row.domId === domId);
+    await this.session.rows.remove(domId);
+    focusLine(at);
   }
 }

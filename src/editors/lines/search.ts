@@ -2,11 +2,14 @@ import { getValueByTagName, parseXml } from '../../base/index.ts';
 import type { RowValues } from '../../contract/index.ts';
 import { FeedMatchType, matches } from '../../objects/index.ts';
 
-export type RowFilter = (values: RowValues, text: string) => boolean;
+export type ValueFilter = (values: RowValues, text: string) => boolean;
 
-/** How the rows of a form are searched, as its scan metadata tells; null for a form without a search. */
-export function readAutoSearch(scanMetadata: string): RowFilter | null {
-  if (!scanMetadata.startsWith('<AUTO_SEARCH')) return null;
+/** Whether a form asks for a search over its rows, be they few or many. */
+export const asksForSearch = (scanMetadata: string): boolean => scanMetadata.startsWith('<AUTO_SEARCH');
+
+/** How the rows of a form are searched: as its scan metadata tells, else in all columns. */
+export function readAutoSearch(scanMetadata: string): ValueFilter {
+  if (!asksForSearch(scanMetadata)) return (values, text) => matches('', text, FeedMatchType.contains)({ values });
   const told = parseXml(scanMetadata);
   const columns = getValueByTagName(told, 'FIELD');
   const wanted = Number(getValueByTagName(told, 'MATCH_TYPE'));

@@ -1,6 +1,7 @@
 import { VeltoConstants } from '../../base/index.ts';
-import { readFeedRows, type TransactionRow } from '../../contract/index.ts';
-import { askServer, findCached, requestServlet, type Question } from '../../objects/index.ts';
+import { readFeedRows, writeFeedArguments, type TransactionRow } from '../../contract/index.ts';
+import { askSuite, type Parameters } from '../../net/index.ts';
+import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
 
 /** Which records a feed shows, and in which order. */
 export interface FeedQuestion {
@@ -8,6 +9,8 @@ export interface FeedQuestion {
   /** Column that sorts the records; the empty text leaves them as the server keeps them, the newest first. */
   column: string;
   ascending: boolean;
+  /** Filters and search arguments; undefined for all records. */
+  query?: FeedQuery;
 }
 export const everything: FeedQuestion = { search: '', column: '', ascending: true };
 
@@ -21,7 +24,7 @@ const mostKept = 200;
 /** The records that answer a question, as far as they have been loaded. */
 export class FeedAnswer {
   rows: TransactionRow[] = [];
-  /** There are no others. */
+  /** The server has no further records. */
   isAllLoaded = false;
   /** The last page held nothing. */
   endsEmpty = false;
@@ -50,7 +53,7 @@ export class FeedAnswer {
     this.add(await this.ask(first, last), first, last);
   }
 
-  /** Loads what is there once more. */
+  /** Reloads all rows that have been loaded so far. */
   async loadAgain(): Promise<void> {
     const { pageSize } = VeltoConstants;
     const last = Math.max(1, Math.ceil(this.rows.length / pageSize)) * pageSize;
@@ -59,18 +62,18 @@ export class FeedAnswer {
     this.add(rows, 1, last);
   }
 
-  /** Takes what the server has answered before, on an earlier day perhaps. */
+  /** Takes the cached first pages, when the server cannot be reached. */
   async loadCached(): Promise<void> {
     this.forget();
     for (let first = 1; first <= mostKept; first += VeltoConstants.pageSize) {
-      const text = await findCached({ name: this.nameOf(first) });
+      const text = await findCached(this.pageName(first));
       if (text) this.add(readFeedRows(text), first, first);
     }
-    // The server may have more.
+    // The server is asked from the first page on as soon as it can be reached.
     this.asked = 0;
   }
 
-  /** Shows what has become of a record, until the server is asked again. */
+  /** Replaces a record that has just been changed here, until the next reload. */
   put(row: TransactionRow, isNew = false): void {
     const key = keyOf(row);
     if (this.keys.has(key)) this.rows = this.rows.map((other) => (keyOf(other) === key ? row : other));
@@ -78,6 +81,13 @@ export class FeedAnswer {
       this.rows = [row, ...this.rows];
       this.keys.add(key);
     }
+  }
+
+  /** A record that is no longer there. */
+  remove(row: TransactionRow): void {
+    const key = keyOf(row);
+    this.rows = this.rows.filter((other) => keyOf(other) !== key);
+    this.keys.delete(key);
   }
 
   private forget(): void {
@@ -97,30 +107,31 @@ export class FeedAnswer {
   }
 
   private async ask(first: number, last: number): Promise<TransactionRow[]> {
-    const text = await askServer(this.describe(first, last));
-    if (text === null) throw new Error('the server has not answered');
-    return readFeedRows(text);
+    const question = { servlet: requestServlet, parameters: this.describe(first, last), quiet: true };
+    const name = this.nameOf(first);
+    return readFeedRows(await (name ? askAnew({ ...question, name }) : askSuite(question)));
   }
 
-  private describe(first: number, last: number): Question {
-    const { search, column, ascending } = this.question;
-    const parameters = {
+  private describe(first: number, last: number): Parameters {
+    const { search, column, ascending, query } = this.question;
+    return {
       ACTION: 'XML_DATA_HDR_LIST',
       OBJ_NAME: this.objName,
-      ADV_QRY: '',
-      ARG_NAMES: '',
-      ARG_TYPES: '',
-      ARG_VALUES: '',
+      ADV_QRY: query?.expression ?? '',
+      ...writeFeedArguments(query?.given ?? []),
       SEARCH_PARAM: search,
-      ...(!search && { CURR_ROW_NUM: String(first), UPTO_ROW_NUM: String(last) }),
+      ...(!search && { CURR_ROW_NUM: first, UPTO_ROW_NUM: last }),
       ...(column && { SORT_COL: column, SORT_ORDER: ascending ? 'ASC' : 'DESC' }),
     };
-    return { servlet: requestServlet, parameters, name: this.nameOf(first), info: null };
   }
 
   /** Name under which a page is kept; empty for one that is not. */
   private nameOf(first: number): string {
-    const { search, column } = this.question;
-    return search || column || first > mostKept ? '' : `XML_DATA_HDR_LIST_${this.objName}_${first}`;
+    const { search, column, query } = this.question;
+    return search || column || query || first > mostKept ? '' : this.pageName(first);
+  }
+
+  private pageName(first: number): string {
+    return `XML_DATA_HDR_LIST_${this.objName}_${first}`;
   }
 }

@@ -2,29 +2,17 @@ import { Events } from '../../base/index.ts';
 import { h, onLongPress, Widget } from '../../kit/index.ts';
 import { VirtualList } from '../../widgets/index.ts';
 import { keyOf } from './feed-answer.ts';
-import type { FeedRow } from './home-page.ts';
+import type { FeedRow } from '../../objects/index.ts';
 
 const idOf = (row: FeedRow): string => (row.kept ? `kept ${row.kept.place}` : keyOf(row));
-
-/** The rows of an object have the same lines, but for values that are missing: the highest of these tells for all. */
-const sampleSize = 10;
-
-function measure(rows: HTMLElement[], place: HTMLElement): number {
-  place.append(...rows);
-  const heights = rows.map((row) => row.getBoundingClientRect().height);
-  for (const row of rows) row.remove();
-  return Math.ceil(Math.max(...heights));
-}
 
 /** Rows of a feed, to open or to choose. Only those near the screen have elements. */
 export class FeedList extends Widget {
   readonly events = new Events<{
     open: FeedRow;
     /** Null when nothing is chosen any more, and a tap opens again. */
-    selection: FeedRow[] | null;
+    selection: readonly FeedRow[] | null;
   }>();
-  private readonly rowHeight: number;
-  private readonly sample: number;
   private readonly list: VirtualList<FeedRow>;
   /** A tap chooses a row instead of opening it. */
   private isSelecting = false;
@@ -33,45 +21,42 @@ export class FeedList extends Widget {
   /** The row that keys work on. */
   private current = '';
 
-  /** Must be told some rows, and a scroller that stands in the page. */
+  /** The scroller must stand in the page. */
   constructor(
     title: string,
-    rows: readonly FeedRow[],
     private readonly scroller: HTMLElement,
     private readonly drawRow: (row: FeedRow) => HTMLElement,
   ) {
     super(h('div', { class: 'feed-list', role: 'listbox', tabindex: 0, 'aria-label': title }));
-    this.sample = Math.min(rows.length, sampleSize);
-    this.rowHeight = measure(rows.slice(0, sampleSize).map(drawRow), scroller);
-    this.list = new VirtualList<FeedRow>(this.rowHeight, (row, index) => this.draw(row, index), scroller);
+    this.list = new VirtualList<FeedRow>((row, index) => this.draw(row, index), scroller);
     this.element.append(this.list.element);
     // Keys begin with the first row in sight.
-    this.listen(this.element, 'focus', () => this.current || this.pointAt(Math.ceil(this.list.top / this.rowHeight)));
+    this.listen(
+      this.element,
+      'focus',
+      () => this.current || this.pointAt(Math.ceil(this.list.top / this.list.rowHeight)),
+    );
     this.listen(this.element, 'click', (event) => this.onTap(event));
     this.listen(this.element, 'keydown', (event) => this.onKey(event));
     onLongPress(this, ({ target }) => this.addFeedSelection(this.rowAt(target)));
     this.onDispose(() => this.list.dispose());
   }
 
-  /** Whether rows will fit in: a few don't tell how high the others are. */
-  hasRoomFor(rows: readonly FeedRow[]): boolean {
-    return this.sample >= Math.min(rows.length, sampleSize);
-  }
-
-  /** Shows other rows, from their begin. */
+  /** Shows other rows and scrolls to the top. */
   show(rows: readonly FeedRow[]): void {
     this.current = '';
     this.list.items = rows;
   }
 
-  /** Shows what has become of the rows. What the user looks at stays in its place. */
+  /** Shows changed rows without moving what the user is looking at. */
   update(rows: readonly FeedRow[]): void {
-    const at = Math.floor(this.list.top / this.rowHeight);
-    const first = at > 0 ? this.list.items[at] : undefined;
+    const { items, top, rowHeight } = this.list;
+    const at = Math.floor(top / rowHeight);
+    const first = at > 0 ? items[at] : undefined;
     this.list.update(rows);
     if (!first || first === rows[at]) return;
     const now = rows.findIndex((row) => idOf(row) === idOf(first));
-    if (now >= 0) this.scroller.scrollTop += (now - at) * this.rowHeight;
+    if (now >= 0) this.scroller.scrollTop += (now - at) * rowHeight;
   }
 
   private draw(row: FeedRow, index: number): HTMLElement {
@@ -80,7 +65,6 @@ export class FeedList extends Widget {
     element.id = `feed-row-${index}`;
     element.ariaPosInSet = String(index + 1);
     element.ariaSetSize = '-1';
-    element.style.height = `${this.rowHeight}px`;
     this.mark(element, row);
     return element;
   }
@@ -97,7 +81,16 @@ export class FeedList extends Widget {
       this.mark(element, this.rowAt(element)!);
   }
 
-  private rowAt(target: EventTarget | null): FeedRow | undefined {
+  /** Draws the visible rows again. */
+  redraw(): void {
+    this.list.redraw();
+  }
+
+  get selection(): readonly FeedRow[] {
+    return [...this.chosen.values()];
+  }
+
+  rowAt(target: EventTarget | null): FeedRow | undefined {
     const element = (target as Element).closest('[role=option]');
     return element ? this.list.items[Number(element.ariaPosInSet) - 1] : undefined;
   }
@@ -115,7 +108,7 @@ export class FeedList extends Widget {
   private onKey(event: KeyboardEvent): void {
     const { items } = this.list;
     const at = items.findIndex((row) => idOf(row) === this.current);
-    const page = Math.max(1, Math.floor(this.scroller.clientHeight / this.rowHeight) - 2);
+    const page = Math.max(1, Math.floor(this.scroller.clientHeight / this.list.rowHeight) - 2);
     const steps: Record<string, number> = {
       ArrowDown: 1,
       ArrowUp: -1,
@@ -137,7 +130,7 @@ export class FeedList extends Widget {
     const index = Math.max(0, Math.min(this.list.items.length - 1, wanted));
     this.list.scrollTo(index);
     this.pointAt(index);
-    // Bars may lie over the row.
+    // The bars of the frame may cover the row.
     this.element.querySelector('.feed-current')?.scrollIntoView({ block: 'nearest' });
   }
 
@@ -164,6 +157,12 @@ export class FeedList extends Widget {
     this.tell();
   }
 
+  select(rows: readonly FeedRow[]): void {
+    for (const row of rows) this.chosen.set(idOf(row), row);
+    this.isSelecting = true;
+    this.tell();
+  }
+
   clearFeedSelection(): void {
     this.chosen.clear();
     this.isSelecting = false;
@@ -174,6 +173,6 @@ export class FeedList extends Widget {
     this.element.classList.toggle('feed-selecting', this.isSelecting);
     this.element.ariaMultiSelectable = String(this.isSelecting);
     this.markAll();
-    this.events.emit('selection', this.isSelecting ? [...this.chosen.values()] : null);
+    this.events.emit('selection', this.isSelecting ? this.selection : null);
   }
 }

@@ -1,5 +1,6 @@
 import { mdiCheck, mdiSort, mdiSortAscending, mdiSortDescending } from '@mdi/js';
 import { h, icon, VeltoPopupPanel, Widget } from '../../kit/index.ts';
+import { SuggestBox } from '../../widgets/index.ts';
 import type { FeedQuestion } from './feed-answer.ts';
 import { mainForm, type VeltoHomePage } from './home-page.ts';
 
@@ -17,6 +18,7 @@ export class FeedSearch extends Widget {
     'aria-label': 'Search',
     enterkeyhint: 'search',
     autocomplete: 'off',
+    dir: 'auto',
   });
   private readonly sortButton = h('button', { type: 'button', class: 'feed-sort', onclick: () => this.offerSorting() });
   private timer = 0;
@@ -30,6 +32,7 @@ export class FeedSearch extends Widget {
       else this.timer = window.setTimeout(() => this.search(), pause);
     });
     this.box.addEventListener('change', () => void page.keepSearch(this.box.value));
+    this.box.addEventListener('focus', () => this.offerSearches(), { once: true });
     this.element.addEventListener('submit', (event) => {
       event.preventDefault();
       this.search();
@@ -41,8 +44,32 @@ export class FeedSearch extends Widget {
     this.show();
   }
 
+  /** Offers earlier searches while the box is empty. Later the suggestions would cover the search results. */
+  private offerSearches(): void {
+    const suggestions = new SuggestBox<string>(this.box, {
+      minLength: 0,
+      nothing: '',
+      find: async () => (this.box.value ? [] : this.page.findTopSearches()),
+      draw: (search) => [search],
+      pick: (search) => this.searchFor(search),
+    });
+    this.onDispose(() => suggestions.dispose());
+  }
+
   focus(): void {
     this.box.focus();
+  }
+
+  /** Buttons that other features bring stand between the box and the order. */
+  addTools(tools: readonly HTMLElement[], lines: readonly HTMLElement[]): void {
+    this.sortButton.before(...tools);
+    this.element.append(...lines);
+  }
+
+  /** Searches as if the user had typed it. */
+  searchFor(text: string): void {
+    this.box.value = text;
+    this.search();
   }
 
   private show(): void {

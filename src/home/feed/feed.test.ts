@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { defineScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { signIn, startSession } from '../../../test/session.ts';
+import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { objectNews } from '../../objects/index.ts';
-import { listKept, offlineStates, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
+import { listKept, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { openFeed } from './index.ts';
 
@@ -13,32 +15,20 @@ let suite: TestSuite;
 const editor = vi.fn();
 
 beforeEach(() => {
-  suite = startSuite();
-  localStorage.clear();
-  Object.assign(VeltoConstants, { hostUrl: location.origin, conApplNm: 'SFA', GEO_POS_OPTION: '0', pageSize: 20 });
-  localStorage.setItem('GEO_POS_OPTION', '0');
-  signIn('MAYA');
-  vi.spyOn(console, 'log').mockImplementation(() => {});
+  suite = startSession('MAYA');
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   editor.mockClear();
-  defineScreen('editor', async () => (entry: MenuEntry, start: object) => {
+  defineScreen('editor', async () => (entry: MenuEntry, start?: object) => {
     editor(entry.objName, start);
     return new WallToWallPanel('Editor');
   });
 });
 afterEach(async () => {
   for (const kept of await listKept()) await performOfflineDelete(kept);
-  suite.stop();
 });
 
-function signIn(userId: string): void {
-  VeltoConstants.userId = userId;
-  suite.signIn(userId);
-  VeltoGlobal.getInstance().setSignedIn(true);
-}
-
-async function open(objName: string): Promise<WallToWallPanel> {
-  const screen = openFeed(MenuEntry.of({ objName, objType: 'T', title: 'Records' })) as WallToWallPanel;
+async function open(objName: string, presets?: Record<string, string>): Promise<WallToWallPanel> {
+  const screen = openFeed(MenuEntry.of({ objName, objType: 'T', title: 'Records' }), { presets }) as WallToWallPanel;
   screen.enter();
   return screen;
 }
@@ -77,8 +67,10 @@ test('the server searches and sorts what is not loaded whole, the device the res
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   searchFor('albion open');
-  await vi.waitFor(() => expect(texts().every((text) => text.startsWith('Albion Stores') && text.endsWith('Open'))).toBe(true)); // prettier-ignore
-  expect(suite.requests.at(-1)!.url).toMatch(/SEARCH_PARAM=albion%20open&dummyInt/);
+  await vi.waitFor(() =>
+    expect(texts().every((text) => text.startsWith('Albion Stores') && text.endsWith('Open'))).toBe(true),
+  );
+  expect(suite.requests.at(-1)!.url).toMatch(/SEARCH_PARAM=albion%20open/);
   searchFor('');
   await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
   button('Sort').click();
@@ -101,6 +93,21 @@ test('the server searches and sorts what is not loaded whole, the device the res
   expect(note()).toBe('Nothing found for “nowhere”');
   expect(asked(data)).toBe(before);
   items.close();
+});
+
+test('an empty search box offers what was searched for before', async () => {
+  const first = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  searchFor('albion');
+  document.querySelector('input[type=search]')!.dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(asked('SEARCH_HISTORY')).toBe(1));
+  first.close();
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  await userEvent.click(document.querySelector('input[type=search]')!);
+  await userEvent.click(page.getByRole('option', { name: 'albion', exact: true }));
+  await vi.waitFor(() => expect(texts().every((text) => text.startsWith('Albion Stores'))).toBe(true));
+  screen.close();
 });
 
 test('a row opens its record, and what was saved shows at the place that was left', async () => {
@@ -165,10 +172,11 @@ test('without a network the feed shows what the device has, and says so', async 
 test('an answer that fails is said, and asked for again when the user wants', async () => {
   suite.try('status500', { match: data });
   const screen = await open('sales_order');
-  await vi.waitFor(() => expect(note()).toContain('the server has not answered'));
+  await vi.waitFor(() => expect(note()).toContain('The server has not answered'));
   button('Try again').click();
   await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
-  suite.try('status500', { match: data });
+  // The next page may be on its way already.
+  suite.try('status500', { match: data, times: 3 });
   button('Refresh').click();
   await vi.waitFor(() => expect(note()).toContain('This list could not be loaded.'));
   expect(texts()[0]).toContain('SO-1140');
@@ -190,9 +198,8 @@ test('rows that come later have room, also when the first one had little to say'
 
 test('what waits on the device shows as waiting: a change in its place, a new record above the others', async () => {
   const save = (order_no: string, cust_name: string) => {
-    VeltoGlobal.getInstance().editorIds.set('sales_order', cust_name);
-    const state = offlineStates.open('sales_order');
-    state.putRows([{ formNo: 1, domId: 1, dbId: order_no, values: { order_no, cust_name } }]);
+    const state = new MVeltoOffline('sales_order', cust_name);
+    state.setRows(1, [{ formNo: 1, domId: 1, dbId: order_no, values: { order_no, cust_name } }]);
     return writeOfflineDataToFile(state, '', cust_name);
   };
   const kept = [await save('SO-1139', 'Corner Shop'), await save('', 'New Deli')];
@@ -201,7 +208,7 @@ test('what waits on the device shows as waiting: a change in its place, a new re
   expect(texts().slice(0, 3)).toEqual([
     'New Deli Waiting',
     expect.stringContaining('SO-1140'),
-    expect.stringMatching(/^Corner Shop SO-1139 .* Waiting$/),
+    'Corner Shop SO-1139 Waiting',
   ]);
   for (const transaction of kept) await performOfflineDelete(transaction);
   await vi.waitFor(() => expect(texts()[1]).toMatch(/SO-1139 .* Open$/));
@@ -209,7 +216,7 @@ test('what waits on the device shows as waiting: a change in its place, a new re
 });
 
 test('chosen rows take the actions of the object', async () => {
-  signIn('OMAR');
+  signIn(suite, 'OMAR');
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   const [first, second] = elements();
@@ -219,8 +226,31 @@ test('chosen rows take the actions of the object', async () => {
   second!.click();
   expect(screen.element.querySelector('.feed-selection')?.textContent).toContain('2 selected');
   button('Confirm').click();
-  await vi.waitFor(() => expect(texts().slice(0, 3).map((text) => text.split(' ').at(-1))).toEqual(['Confirmed', 'Confirmed', 'Open'])); // prettier-ignore
+  await vi.waitFor(() =>
+    expect(
+      texts()
+        .slice(0, 3)
+        .map((text) => text.split(' ').at(-1)),
+    ).toEqual(['Confirmed', 'Confirmed', 'Open']),
+  );
   expect(screen.element.querySelector('.feed-selection')).toBeNull();
+
+  // One that the server refuses keeps nobody else waiting.
+  const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+  hold(elements()[2]!);
+  elements()[3]!.click();
+  elements()[4]!.click();
+  suite.try('errors', { match: 'WebQXTServiceHandlerServlet2' });
+  button('Confirm').click();
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledOnce());
+  expect(alert.mock.lastCall).toEqual([expect.stringMatching(/^2 of 3 done\.\n\n.* SO-1138 .*\n/), 'Confirm']);
+  expect(
+    texts()
+      .slice(2, 5)
+      .map((text) => text.split(' ').at(-1)),
+  ).toEqual(['Open', 'Confirmed', 'Confirmed']);
+  expect(elements().filter(({ ariaSelected }) => ariaSelected === 'true')).toEqual([elements()[2]]);
+  button('End selection').click();
 
   hold(elements()[1]!);
   elements()[0]!.click();
@@ -266,5 +296,15 @@ test('an object may want to be searched before it shows anything', async () => {
   expect([asked(data), document.activeElement?.getAttribute('type')]).toEqual([0, 'search']);
   searchFor('milk');
   await vi.waitFor(() => expect(texts()).toEqual([expect.stringContaining('Whole milk -9.60')]));
+  screen.close();
+});
+
+test('a list that is opened for a customer shows his records, and new ones begin with him', async () => {
+  const presets = { cust_code: 'C1003' };
+  const screen = await open('sales_order', presets);
+  const isHis = (text: string) => text.startsWith(texts()[0]!.split(' SO-')[0]!);
+  await vi.waitFor(() => expect([texts().length > 1, texts().every(isHis)]).toEqual([true, true]));
+  button('Add').click();
+  await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('sales_order', { mode: 'A', presets }));
   screen.close();
 });

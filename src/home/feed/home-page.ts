@@ -1,26 +1,39 @@
-import { debugLog, Events, messageOf, writeTraceLog } from '../../base/index.ts';
-import { readStatusChange, readTransaction, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
-import { RequestStopped } from '../../net/index.ts';
+import { debugLog, Events, messageOf, VeltoConstants, writeTraceLog } from '../../base/index.ts';
+import {
+  readTopSearches,
+  readTransaction,
+  writeTopSearches,
+  type ActionInfoBean,
+  type TransactionRow,
+} from '../../contract/index.ts';
+import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import {
   applyStatus,
-  askServer,
+  askCached,
   callServiceHandler,
-  downloadMetadata,
+  downloadRecord,
   FeedsManager,
+  getActionKind,
+  keepCached,
+  loadLayout,
   loadObjDetails,
   ObjDetails,
   populatePopHelpFieldsList,
+  readChange,
   requestServlet,
+  type FeedQuery,
+  type FeedRow,
 } from '../../objects/index.ts';
-import { isOffline, joinForms, listKept, readKeptForms, type KeptTransaction } from '../../offline/index.ts';
+import { joinForms, listKept, readKeptForms, type KeptTransaction } from '../../offline/index.ts';
 import { everything, FeedAnswer, keyOf, type FeedQuestion } from './feed-answer.ts';
 
 /** The form whose rows a feed lists. */
 export const mainForm = 1;
 
-/** A record of the object, or what the user has saved of one and the server has not taken yet. */
-export interface FeedRow extends TransactionRow {
-  kept?: KeptTransaction;
+/** A record that an action was not carried out for. */
+export interface Refusal {
+  row: FeedRow;
+  reason: string;
 }
 
 async function readKept(kept: KeptTransaction): Promise<FeedRow[]> {
@@ -45,6 +58,12 @@ export class VeltoHomePage {
   question = everything;
   /** What shows, in its order, and the question that it answers. */
   rows: readonly FeedRow[] = [];
+  /** The same rows before the filters of `keeps`. */
+  found: readonly FeedRow[] = [];
+  /** A search argument is missing, so the server is not asked yet. */
+  isWaiting = false;
+  /** Filters the loaded rows without asking the server. */
+  keeps: (row: FeedRow) => boolean = () => true;
   answered: FeedQuestion | null = null;
   /** The server cannot be reached: the device shows what it has. */
   isOffline = false;
@@ -65,10 +84,10 @@ export class VeltoHomePage {
   get isLoading(): boolean {
     return this.running > 0;
   }
-  /** The user says what he looks for before anything shows. */
+  /** The list stays empty until the user has searched. */
   get asksFirst(): boolean {
     const { object } = this.details;
-    return object !== null && object.loadAtOpen !== 'Y' && !this.answer.isBegun;
+    return object !== null && (object.loadAtOpen !== 'Y' || this.isWaiting) && !this.answer.isBegun;
   }
   /** All rows that there are to search and to sort are on the device. */
   get isHere(): boolean {
@@ -81,17 +100,16 @@ export class VeltoHomePage {
 
   /** The last page was there, but it held nothing. */
   get endsEmpty(): boolean {
-    return this.rows.length > 0 && this.answer.endsEmpty;
+    return this.found.length > 0 && this.answer.endsEmpty;
   }
 
-  /** Learns what the object is like, and gets its first rows. */
-  async open(): Promise<void> {
+  /** Loads the object's details, runs `prepare`, then loads the first rows. */
+  async open(prepare?: () => Promise<void>): Promise<void> {
     const isKnown = await this.load('Error while getting object details: ', async () => {
-      const details = await loadObjDetails(this.objName);
-      if (!details) throw new Error('the server has not answered');
-      // They are others when somebody has signed in since.
-      this.details = details;
+      // After a new sign-in this is another object with the new user's rights.
+      this.details = await loadObjDetails(this.objName, '', true);
     });
+    if (isKnown) await prepare?.();
     if (isKnown) await Promise.all([this.prepare(), this.readWaiting(), !this.asksFirst && this.loadRows()]);
     this.arrange();
   }
@@ -99,9 +117,15 @@ export class VeltoHomePage {
   /** Options show by their texts, and the first editor finds its lookups. A feed can do without both. */
   private async prepare(): Promise<void> {
     const { objName, details } = this;
-    const layout = details.getLayout(mainForm) ? null : downloadMetadata(objName, mainForm, 'trans');
-    const lookups = populatePopHelpFieldsList({ objName, objType: '' });
+    const layout = details.getLayout(mainForm) ? null : loadLayout(objName, mainForm, 'trans', true);
+    const lookups = populatePopHelpFieldsList({ objName, objType: '' }, true);
     await Promise.all([layout, lookups]).catch((error) => debugLog(messageOf(error)));
+  }
+
+  /** Starts over with the records that match a query. */
+  setQuery(query: FeedQuery | undefined): void {
+    this.question = { ...this.question, query };
+    this.all = this.answer = new FeedAnswer(this.objName, { ...everything, query });
   }
 
   /** Shows the answer to a question: the device's own where it has all rows, or no network, else the server's. */
@@ -109,8 +133,8 @@ export class VeltoHomePage {
     this.question = question;
     const isPlain = !question.search && !question.column;
     this.answer = isPlain || this.isHere ? this.all : new FeedAnswer(this.objName, question);
-    if (!this.answer.isBegun && !this.isOffline) await this.loadRows();
-    // Else he has typed on.
+    if (!this.answer.isBegun && !this.isOffline && !this.isWaiting) await this.loadRows();
+    // An older question may be answered after a newer one.
     if (question === this.question) this.arrange();
   }
 
@@ -128,7 +152,8 @@ export class VeltoHomePage {
     this.arrange();
     const { answer } = this;
     const isAnswered = await this.loadRows(true);
-    if (isAnswered && answer !== this.all) this.all = new FeedAnswer(this.objName, everything);
+    if (isAnswered && answer !== this.all)
+      this.all = new FeedAnswer(this.objName, { ...everything, query: this.question.query });
     if (isAnswered && answer === this.all) await this.viewData(this.question);
     else this.arrange();
   }
@@ -139,27 +164,69 @@ export class VeltoHomePage {
     if (head && key) this.put({ ...head, dbId: key }, true);
   }
 
-  /** Runs an action of the object on records, one after the other, until one fails. */
-  async performActionOnSelection(action: ActionInfoBean, rows: FeedRow[]): Promise<void> {
+  /** Runs an action of the object on records, one after the other. Gives those that it was refused for, and why. */
+  async performActionOnSelection(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<Refusal[]> {
+    const refused: Refusal[] = [];
+    const kind = getActionKind(action);
     for (const row of rows) {
       const names = row.state?.pkNames ?? this.details.keyFields;
-      const answer = await callServiceHandler(this.objName, action, `${names.join(':')}:`, `${keyOf(row)}:`);
-      if (answer === null) return;
-      this.put({ ...row, values: applyStatus(row.values, this.details.object!, readStatusChange(answer)) });
+      try {
+        if (kind === 'download') {
+          await downloadRecord(action, this.objName, keyOf(row));
+          continue;
+        }
+        const answer = await callServiceHandler(this.objName, action, names.join(':'), keyOf(row), { quiet: true });
+        if (kind === 'remove') this.remove(row);
+        else this.put({ ...row, values: applyStatus(row.values, this.details.object!, readChange(action, answer)) });
+      } catch (error) {
+        refused.push({ row, reason: messageOf(error) });
+        // The other records would fail for the same reason.
+        if (error instanceof SuiteFailure && ['network', 'session'].includes(error.reason)) {
+          const others = rows.slice(rows.indexOf(row) + 1);
+          return [...refused, ...others.map((other) => ({ row: other, reason: 'Not tried.' }))];
+        }
+      }
     }
+    // The copies for work without a network still have what was deleted.
+    if (kind === 'remove' && refused.length < rows.length) void this.refresh();
+    return refused;
+  }
+
+  private topSearches: Promise<string[]> | null = null;
+  private get topName(): string {
+    return `SEARCH_TOP_${this.objName}_${VeltoConstants.userId}`;
+  }
+
+  /** Earlier searches, the latest first; empty when they cannot be loaded. */
+  findTopSearches(): Promise<string[]> {
+    const { objName } = this;
+    const parameters = { ACTION: 'SEARCH_TOP', OBJ_NAME: objName, SEARCH_CONTEXT: '1' };
+    const question = { servlet: requestServlet, parameters, name: this.topName, quiet: true };
+    return (this.topSearches ??= askCached(question)
+      .then(readTopSearches)
+      .catch((error) => {
+        debugLog(
+          ` Exception in VeltoAdvanceSearch :: when get search top from server(RIARequestHandlerServelet) : ${messageOf(error)}`,
+        );
+        return [];
+      }));
   }
 
   /** Notes what the user has searched for. */
   async keepSearch(text: string): Promise<void> {
     const search = text.trim().slice(0, 30);
-    if (!search || this.isOffline) return;
+    if (!search) return;
+    const all = [search, ...(await this.findTopSearches()).filter((other) => other !== search)];
+    this.topSearches = Promise.resolve(all);
+    await keepCached(this.topName, writeTopSearches(all));
+    if (this.isOffline) return;
     const parameters = {
       ACTION: 'SEARCH_HISTORY',
       OBJ_NAME: this.objName,
       SEARCH_STRING: search,
       SEARCH_CONTEXT: '1',
     };
-    await askServer({ servlet: requestServlet, parameters, name: '', info: null }).catch((error) =>
+    await askSuite({ servlet: requestServlet, parameters, quiet: true }).catch((error) =>
       debugLog(`Exception : when insert the search data in server(RIARequestHandlerServelet) : ${messageOf(error)}`),
     );
   }
@@ -169,7 +236,12 @@ export class VeltoHomePage {
     this.arrange();
   }
 
-  /** What the server has shows also on a device whose own rows cannot be read. */
+  private remove(row: FeedRow): void {
+    for (const answer of new Set([this.all, this.answer])) answer.remove(row);
+    this.arrange();
+  }
+
+  /** When the device's own transactions cannot be read, the list still shows the server's records. */
   private async readWaiting(): Promise<void> {
     try {
       const kept = (await listKept()).filter(({ objName }) => objName === this.objName);
@@ -184,11 +256,11 @@ export class VeltoHomePage {
     const fault = 'Exception : when retrive the data from server(RIARequestHandlerServelet) : ';
     return this.load(fault, async () => {
       try {
-        if (isOffline()) throw new RequestStopped('network');
+        if (isOffline()) throw new SuiteFailure('network');
         await (again ? answer.loadAgain() : answer.loadMore());
         this.isOffline = false;
       } catch (error) {
-        if (!(error instanceof RequestStopped) || error.reason !== 'network') throw error;
+        if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
         this.isOffline = true;
         if (!this.all.rows.length) await this.all.loadCached();
         this.answer = this.all;
@@ -206,17 +278,19 @@ export class VeltoHomePage {
       await work();
       return true;
     } catch (error) {
-      if (question === this.question) this.failure = error instanceof RequestStopped ? '' : fault + messageOf(error);
+      const words = failureText(error);
+      if (question === this.question) this.failure = words && fault + words;
       return false;
     } finally {
       this.running--;
     }
   }
 
-  private arrange(): void {
+  arrange(): void {
     const { all, answer, waiting, question } = this;
     const rows: readonly FeedRow[] = answer === all ? this.find(answer.rows) : answer.rows;
-    this.rows = waiting.length ? withWaiting(rows, this.find(waiting)) : rows;
+    this.found = waiting.length ? withWaiting(rows, this.find(waiting)) : rows;
+    this.rows = this.found.filter(this.keeps);
     this.answered = question;
     this.events.emit('change', this);
   }

@@ -1,11 +1,22 @@
-import { mdiPlus } from '@mdi/js';
-import { getRandomNumber, type AppScreen } from '../../base/index.ts';
-import type { MenuEntry } from '../../contract/index.ts';
-import { h, icon, loadPurifier, VeltoAlertBox, Widget, wordsOf, type Purify } from '../../kit/index.ts';
+import { mdiClose, mdiPlus } from '@mdi/js';
+import { getRandomNumber, messageOf, whileBusy, writeLog, type AppScreen, type ShownObject } from '../../base/index.ts';
+import type { ActionInfoBean, MenuEntry } from '../../contract/index.ts';
+import { h, icon, loadPurifier, VeltoAlertBox, Widget, wordsOf } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { objectNews } from '../../objects/index.ts';
+import {
+  findActions,
+  getActionKind,
+  loadFeedParts,
+  objectNews,
+  recordActionsOf,
+  type FeedHost,
+  type FeedPart,
+  type FeedRow,
+  type ObjDetails,
+  type ObjectStart,
+} from '../../objects/index.ts';
 import { offlineNews } from '../../offline/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { compileRowTitle, WallToWallPanel } from '../../widgets/index.ts';
 import { openEditor } from '../object/index.ts';
 import { openKept } from '../sync/kept-row.ts';
 import { keyOf, type FeedQuestion } from './feed-answer.ts';
@@ -13,7 +24,7 @@ import { FeedList } from './feed-list.ts';
 import { compileRow } from './feed-row.ts';
 import { FeedSearch } from './feed-search.ts';
 import './feed.css';
-import { mainForm, VeltoHomePage, type FeedRow } from './home-page.ts';
+import { mainForm, VeltoHomePage } from './home-page.ts';
 
 const noData = 'No data to display';
 
@@ -25,8 +36,8 @@ interface Note {
 }
 
 /** What there is to say of the rows, or in their place. */
-function describeState({ rows, isLoading, isOffline, failure, asksFirst, question }: VeltoHomePage): Note {
-  const isEmpty = rows.length === 0;
+function describeState({ found, isLoading, isOffline, failure, asksFirst, question }: VeltoHomePage): Note {
+  const isEmpty = found.length === 0;
   const nothing = question.search ? `Nothing found for “${question.search}”` : '';
   if (failure !== null) return { text: 'This list could not be loaded.', detail: failure, mayHelp: true };
   if (isOffline) {
@@ -39,7 +50,8 @@ function describeState({ rows, isLoading, isOffline, failure, asksFirst, questio
 }
 
 /** The home of an object: its records, to find, sort, choose and open. */
-export class VeltoHomePageContainer extends WallToWallPanel {
+export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost {
+  readonly object: ShownObject;
   private readonly page: VeltoHomePage;
   private readonly search: FeedSearch;
   private readonly refreshButton = h('button', { type: 'button', class: 'refreshIcon', 'aria-label': 'Refresh' });
@@ -47,28 +59,42 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   /** What there is to say of the rows, and what stands below them. */
   private readonly notice = h('div', { role: 'status' });
   private readonly end = h('div', { role: 'status' });
-  private list: FeedList | null = null;
-  private purify: Purify | null = null;
+  readonly list: FeedList;
+  private panel: Widget | null = null;
+  private readonly createFeedParts = loadFeedParts((error) =>
+    writeLog(`A part of the feed is missing: ${messageOf(error)}`),
+  );
+  private parts: FeedPart[] = [];
+  /** Null until the object is known. */
+  private drawRow: ((row: FeedRow) => HTMLElement) | null = null;
   /** What the rows in the list answer. */
   private shown: FeedQuestion | null = null;
   private isSelecting = false;
   /** Something was saved while nobody saw the rows. */
   private isStale = false;
   /** Chosen rows that open as soon as the user comes back from the one before. */
-  private next: FeedRow[] = [];
+  private next: readonly FeedRow[] = [];
+  private nextMode: 'V' | 'E' = 'V';
 
-  constructor(private readonly entry: MenuEntry) {
+  constructor(
+    private readonly entry: MenuEntry,
+    private readonly presets: Record<string, string>,
+  ) {
     super(entry.title, null, true);
     const { objName } = entry;
+    this.object = { objName, objType: 'T' };
     this.page = new VeltoHomePage(objName);
     this.search = new FeedSearch(this.page);
     this.addSubHeader(this.search);
     this.refreshButton.addEventListener('click', () => void this.page.refresh());
     this.setHeader(this.refreshButton);
-    this.addButton.addEventListener('click', () => void this.openEditor({ mode: 'A' }));
+    this.addButton.addEventListener('click', () => void this.openEditor({ mode: 'A', presets }));
     this.addButton.append(icon(mdiPlus));
     for (const part of [this.notice, this.addButton]) this.add(new Widget(part));
     this.content.element.classList.add('feed-contents');
+    this.list = this.addToContent(new FeedList(entry.title, this.content.element, (row) => this.drawRow!(row)));
+    this.list.events.on('open', (row) => void this.tapRow(row));
+    this.list.events.on('selection', (rows) => this.showSelection(rows));
     this.addToContent(this.end);
     this.listen(this.content.element, 'scroll', () => this.loadAhead(), { passive: true });
     this.listen(window, 'online', () => this.page.isOffline && this.follow());
@@ -82,16 +108,78 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 
   private async open(): Promise<void> {
-    this.purify = await loadPurifier().catch(() => wordsOf);
-    await this.page.open();
-    if (this.page.asksFirst) this.search.focus();
+    const { page } = this;
+    const purify = await loadPurifier().catch(() => wordsOf);
+    await page.open(() => this.createParts());
+    const drawRow = compileRow(page, purify);
+    this.drawRow = (row) => {
+      const element = drawRow(row);
+      for (const part of this.parts) part.draw?.(element, row);
+      return element;
+    };
+    this.draw();
+    const wanted = Object.values(this.presets).join(' ');
+    if (wanted) this.search.searchFor(wanted);
+    else if (page.isWaiting) this.parts.find(({ isWaiting }) => isWaiting)?.askUser?.();
+    else if (page.asksFirst) this.search.focus();
+  }
+
+  /** Other features add their parts before the first rows are requested, because a part may narrow the request. */
+  private async createParts(): Promise<void> {
+    this.parts = await this.createFeedParts(this);
+    this.onDispose(() => this.parts.forEach((part) => part.dispose?.()));
+    this.search.addTools(
+      this.parts.flatMap(({ tools = [] }) => tools),
+      this.parts.flatMap(({ line }) => line ?? []),
+    );
+    this.page.keeps = (row) => this.parts.every((part) => part.keeps?.(row) ?? true);
+    this.takeQuery();
+  }
+
+  private takeQuery(): void {
+    this.page.isWaiting = this.parts.some(({ isWaiting }) => isWaiting);
+    this.page.setQuery(this.page.isWaiting ? undefined : this.parts.find(({ query }) => query)?.query);
+  }
+
+  readonly formNo = mainForm;
+  get objName(): string {
+    return this.page.objName;
+  }
+  get details(): ObjDetails {
+    return this.page.details;
+  }
+  get rows(): readonly FeedRow[] {
+    return this.page.found;
+  }
+  get chosen(): readonly FeedRow[] {
+    return this.list.selection;
+  }
+  get isOffline(): boolean {
+    return this.page.isOffline;
+  }
+  readonly keyOf = keyOf;
+  rowAt(target: EventTarget | null): FeedRow | undefined {
+    return this.list.rowAt(target);
+  }
+  redraw(): void {
+    this.list.redraw();
+    this.page.arrange();
+  }
+  async ask(): Promise<void> {
+    this.takeQuery();
+    await this.page.viewData(this.page.question);
+  }
+  showPanel(panel: Widget | null): void {
+    this.setSidePanel(panel);
+    this.panel?.dispose();
+    this.panel = panel;
   }
 
   override enter(): void {
     super.enter();
     this.draw();
     if (this.isStale || this.page.isOffline) this.follow();
-    if (this.next.length) void this.openRows(this.next);
+    if (this.next.length) void this.openRows(this.next, this.nextMode);
   }
 
   /** Shows what was saved at once, and asks the server for the rest as soon as somebody sees it. */
@@ -102,39 +190,29 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 
   private draw(): void {
-    const { page, purify } = this;
-    if (!this.element.isConnected || !purify) return;
-    if (page.rows.length && !this.list?.hasRoomFor(page.rows)) this.list = this.createList(purify);
-    if (this.shown === page.answered) this.list?.update(page.rows);
-    else this.list?.show(page.rows);
+    const { page } = this;
+    if (!this.element.isConnected || !this.drawRow) return this.drawNotes();
+    if (this.shown === page.answered) this.list.update(page.rows);
+    else this.list.show(page.rows);
     this.shown = page.answered;
+    for (const part of this.parts) part.follow?.();
     this.refreshButton.classList.toggle('feed-turning', page.isLoading);
     this.addButton.hidden = this.isSelecting || !page.details.may('A');
     this.drawNotes();
     this.loadAhead();
   }
 
-  private createList(purify: Purify): FeedList {
-    this.list?.clearFeedSelection();
-    this.list?.dispose();
-    const list = new FeedList(this.title, this.page.rows, this.content.element, compileRow(this.page, purify));
-    this.content.insert(list, 0);
-    list.events.on('open', (row) => void this.openRows([row]));
-    list.events.on('selection', (rows) => this.showSelection(rows));
-    return list;
-  }
-
   private drawNotes(): void {
     const { page, notice } = this;
     const { text, detail = '', mayHelp } = describeState(page);
-    notice.className = page.rows.length ? 'feed-notice' : 'feed-empty';
+    notice.className = page.found.length ? 'feed-notice' : 'feed-empty';
     notice.hidden = !text;
-    // Said once, not with every row that comes.
+    // Screen readers would repeat an unchanged text with every page that loads.
     if (notice.firstChild?.textContent !== text) {
       const again = h('button', { type: 'button', onclick: () => void page.refresh() }, 'Try again');
       notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(mayHelp ? [again] : []));
     }
-    this.showFeedLoadingPanel(page.isLoading && page.rows.length > 0);
+    this.showFeedLoadingPanel(page.isLoading && page.found.length > 0);
   }
 
   private showFeedLoadingPanel(shown: boolean): void {
@@ -150,53 +228,116 @@ export class VeltoHomePageContainer extends WallToWallPanel {
           h('div', { id: 'loadingTextElem', class: 'loading-text' }, text),
         ),
       );
-    } else if (endsEmpty) parts.push(h('div', { class: 'allDataLoadedPanel' }, noData));
+    } else if (this.isFiltered) parts.push(this.drawFiltered());
+    else if (endsEmpty) parts.push(h('div', { class: 'allDataLoadedPanel' }, noData));
     this.end.replaceChildren(...parts);
+  }
+
+  private get isFiltered(): boolean {
+    return this.page.rows.length < this.page.found.length;
+  }
+
+  /** A filter sees only loaded rows. Loading all pages for it could take long, so the user decides. */
+  private drawFiltered(): HTMLElement {
+    const { rows, found, nextRows } = this.page;
+    const more = () => void this.page.appendFeedsonReresh();
+    const button = h('button', { type: 'button', onclick: more }, 'Load more');
+    return h(
+      'div',
+      { class: 'feed-filtered' },
+      `${rows.length} of ${found.length} loaded`,
+      ...(nextRows ? [button] : []),
+    );
   }
 
   /** The next rows are on their way when one screen of them is left. */
   private loadAhead(): void {
     const { scrollHeight, scrollTop, clientHeight } = this.content.element;
     const below = scrollHeight - scrollTop - clientHeight;
-    if (this.list && below < clientHeight) void this.page.appendFeedsonReresh();
+    if (this.page.found.length && !this.isFiltered && below < clientHeight) void this.page.appendFeedsonReresh();
   }
 
-  private showSelection(rows: FeedRow[] | null): void {
+  private showSelection(rows: readonly FeedRow[] | null): void {
     this.isSelecting = rows !== null;
     this.addButton.hidden = this.isSelecting || !this.page.details.may('A');
     if (!rows) return this.setFooter(null);
     const button = (name: string, style: string, run: () => unknown) =>
       h('button', { type: 'button', class: style, onclick: run as EventListener }, name);
-    const actions = this.page.details
-      .getActions(mainForm)
-      .filter(({ serviceHandler }) => serviceHandler === '2')
-      .map((action) =>
-        button(action.title, 'doneButtonIcon', async () => {
-          await this.page.performActionOnSelection(action, rows);
-          this.list?.clearFeedSelection();
-        }),
-      );
+    const end = () => this.list.clearFeedSelection();
+    const actions = findActions(
+      this.page.details,
+      rows.map(({ values }) => values),
+    )
+      .filter((action) => getActionKind(action) === 'call')
+      .map((action) => button(action.title, 'doneButtonIcon', () => this.performAction(action, rows)));
     const bar = h(
       'div',
       { class: 'feed-selection' },
-      button('Cancel', 'cancelButtonIcon', () => this.list?.clearFeedSelection()),
+      // An action of the object may be called "Cancel".
+      h('button', { type: 'button', 'aria-label': 'End selection', onclick: end }, icon(mdiClose)),
       h('span', { role: 'status' }, `${rows.length} selected`),
       ...actions,
+      ...this.createRecordActions(rows),
+      ...this.parts.flatMap((part) => part.offer?.(rows) ?? []),
       button('Open', 'nextButtonIcon', () => this.openRows(rows)),
     );
     this.setFooter(bar);
   }
 
-  /** What waits on the device goes on where it was left; a record opens to be looked at. */
-  private async openRows([first, ...others]: FeedRow[]): Promise<void> {
-    if (!first) return VeltoAlertBox.getInstance().showAlert('No Row Selected');
-    this.list?.clearFeedSelection();
-    this.next = others;
-    if (first.kept) return openKept(first.kept);
-    await this.openEditor({ mode: 'V', keyValues: `${keyOf(first)}:` });
+  /** What hangs on a single record: its documents, for instance. */
+  private createRecordActions([row, ...others]: readonly FeedRow[]): HTMLElement[] {
+    if (!row || row.kept || others.length) return [];
+    const showPanel = (panel: Widget | null) => this.showPanel(panel);
+    const record = { objName: this.page.objName, key: keyOf(row), showPanel };
+    return recordActionsOf(this.page.details)
+      .filter(({ isFurther }) => !isFurther)
+      .map(({ title, picture, run }) =>
+        h('button', { type: 'button', title, 'aria-label': title, onclick: () => run(record) }, icon(picture)),
+      );
   }
 
-  private async openEditor(start: { mode: string; keyValues?: string }): Promise<void> {
+  /** Records that the server refuses stay selected, and the user is told the reasons. */
+  async performAction(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<void> {
+    const { page, list } = this;
+    const kind = getActionKind(action);
+    if (kind === 'begin') return this.openEditor({ mode: 'A' });
+    if (kind === 'open' || kind === 'view') return this.openRows(rows, kind === 'open' ? 'E' : 'V');
+    const box = VeltoAlertBox.getInstance();
+    const yes = `${action.title} ${rows.length === 1 ? '1 record' : `${rows.length} records`}`;
+    if (kind !== 'download' && !(await box.showConfirm(`${yes}?`, '', yes, 'Back'))) return;
+    const refused = await whileBusy(() => page.performActionOnSelection(action, rows));
+    list.clearFeedSelection();
+    if (!refused.length) return;
+    list.select(refused.map(({ row }) => row));
+    const nameOf = compileRowTitle(page.details, mainForm, wordsOf);
+    const reasons = refused.map(({ row, reason }) => `${nameOf(row.values).element.textContent}\n${reason}`);
+    const done = rows.length - refused.length;
+    await box.showAlert([`${done || 'None'} of ${rows.length} done.`, ...reasons].join('\n\n'), action.title);
+  }
+
+  /** A tap runs the key action of the object's records, where it has one of its own. Others open to be looked at. */
+  private async tapRow(row: FeedRow): Promise<void> {
+    const actions = this.page.details.getActions(mainForm);
+    const [key] = ['K', 'V'].flatMap((letter) => actions.find(({ id }) => id.trim().toUpperCase() === letter) ?? []);
+    if (row.kept || !key || getActionKind(key) === 'view') await this.openRows([row]);
+    else await this.performAction(key, [row]);
+  }
+
+  /** What waits on the device goes on where it was left; the others open one after the other. */
+  private async openRows([first, ...others]: readonly FeedRow[], mode: 'V' | 'E' = 'V'): Promise<void> {
+    if (!first) return VeltoAlertBox.getInstance().showAlert('No Row Selected');
+    this.list.clearFeedSelection();
+    this.next = others;
+    this.nextMode = mode;
+    await this.openRow(first, mode);
+  }
+
+  async openRow(row: FeedRow, mode: 'V' | 'E' = 'V'): Promise<void> {
+    if (row.kept) return openKept(row.kept);
+    await this.openEditor({ mode, keyValues: `${keyOf(row)}:` });
+  }
+
+  private async openEditor(start: ObjectStart): Promise<void> {
     const entry = { ...this.entry, title: this.title, objType: 'T', id: `ID001~${getRandomNumber()}` };
     try {
       await openEditor(entry, start);
@@ -207,4 +348,5 @@ export class VeltoHomePageContainer extends WallToWallPanel {
   }
 }
 
-export const openFeed = (entry: MenuEntry): AppScreen => new VeltoHomePageContainer(entry);
+export const openFeed = (entry: MenuEntry, { presets = {} }: ObjectStart = {}): AppScreen =>
+  new VeltoHomePageContainer(entry, presets);

@@ -1,2 +1,2 @@
-export { openExplorer } from './explorer.ts';
 export { openHome, openOptions, openRedirect } from './options-panel.ts';
+export { openVisit } from './visit.ts';

@@ -1,17 +1,27 @@
-import { VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
-import { stayHere } from '../object/index.ts';
+import { RecentPanel } from '../menu/recent-panel.ts';
+import { InboxCount } from '../workflow/count.ts';
 import './navigation.css';
-import { getLastOption, getOptions, homePrefix, openOption, redirect } from './options.ts';
+import { getLastOption, getOptions, homePrefix, openOption, options, redirect } from './options.ts';
 
 /** The home of an application: a tile for each part of the app. */
 export class VeltoOptionsPanel extends WallToWallPanel {
   override readonly screenKey = 'M_VeltoOptions';
+  /** On a tablet the dashboard stands beside it. */
+  override readonly side = 'Menu';
+  private recent: RecentPanel | undefined;
+  private waiting: InboxCount | undefined;
 
   constructor(title: string) {
     super(title || 'Velto Options');
     this.refresh();
+    const turned = () => {
+      this.refresh();
+      void this.recent?.refresh();
+    };
+    this.onDispose(VeltoGlobal.getInstance().events.on('menuCollapsed', turned));
   }
 
   override enter(): void {
@@ -19,6 +29,8 @@ export class VeltoOptionsPanel extends WallToWallPanel {
     const state = VeltoGlobal.getInstance();
     state.homeScreen ??= this;
     state.currentPath = homePrefix;
+    void this.recent?.refresh();
+    void this.waiting?.refresh();
   }
 
   refresh(): void {
@@ -28,10 +40,14 @@ export class VeltoOptionsPanel extends WallToWallPanel {
         'button',
         { type: 'button', class: 'option-tile', onclick: () => openOption(option) },
         h('span', { class: option.image }),
-        option.name,
+        h('span', {}, option.name),
       ),
     );
     this.addToContent(h('div', { class: 'option-tiles' }, ...tiles));
+    const inbox = tiles[getOptions().indexOf(options.workflow)];
+    this.waiting = inbox && this.addToContent(new InboxCount());
+    if (this.waiting) inbox!.append(this.waiting.element);
+    this.recent = this.addToContent(new RecentPanel());
   }
 }
 
@@ -51,9 +67,9 @@ export async function openOptions(
 /** Leads to what a path names, from wherever the user is. */
 export async function openRedirect(path: string, argument?: string): Promise<AppScreen> {
   const { homeScreen, homeTitle } = VeltoGlobal.getInstance();
-  return homeScreen
-    ? ((await redirect(path, argument)) ?? stayHere(homeTitle))
-    : openOptions(homeTitle, path, argument);
+  // The native shell shows no home.
+  if (!homeScreen && !VeltoConstants.isNativeMode) return openOptions(homeTitle, path, argument);
+  return (await redirect(path, argument)) ?? VeltoGlobal.getInstance().currentScreen ?? openOptions(homeTitle, '');
 }
 
 /** Leads home: to the option that the user has chosen last. */

@@ -1,45 +1,47 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { TestSuite } from '../../../server/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
+import type { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { beginSession, defineDoubles, opened } from '../for-tests.ts';
 import { menuDatajson, refreshCustomMenuImages } from '../index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 
 const state = VeltoGlobal.getInstance();
-let suite: TestSuite;
 
 contribute();
 defineDoubles('feed', 'favourites', 'workflow', 'dashboard', 'social');
 
 beforeEach(() => {
-  suite = beginSession();
+  beginSession();
   state.currentPath = '';
 });
-afterEach(() => suite.stop());
 
 const tiles = () => [...document.querySelectorAll<HTMLElement>('.option-tile')];
 const title = () => document.querySelector('.titleLabel')?.textContent;
 
 test.each([
-  ['Mobile', ['Favourite', 'Workflow', 'Dashboard', 'Explorer', 'Social']],
-  ['Tablet', ['Favourite', 'Workflow', 'Explorer', 'Social']],
-] as const)('the home of a %s', async (deviceType, names) => {
+  ['phone', 'Mobile', false, ['Favourite', 'Workflow', 'Dashboard', 'Explorer', 'Social']],
+  ['tablet, beside the dashboard', 'Tablet', false, ['Favourite', 'Workflow', 'Explorer', 'Social']],
+  ['tablet held upright', 'Tablet', true, ['Favourite', 'Workflow', 'Dashboard', 'Explorer', 'Social']],
+] as const)('the home of a %s', async (_, deviceType, isUpright, names) => {
   state.deviceType = deviceType;
-  await openScreen('options', 'Sales Force Automation');
-  expect(tiles().map(({ textContent }) => textContent)).toEqual(names);
+  state.setMenuCollapsed(isUpright);
+  const home = (await openScreen('options', 'Sales Force Automation')) as WallToWallPanel;
+  const shown = [...home.element.querySelectorAll('.option-tile')];
+  // How much waits in the inbox stands there too.
+  expect(shown.map(({ textContent }) => textContent?.replace(/\d+$/, ''))).toEqual(names);
 });
 
 test.each([
-  ['FAV.', [['favourites', 'Favourite', '']], 'favourites'],
+  ['FAV.', [['favourites', 'Favourite']], 'favourites'],
   ['WFL.WF7', [['workflow', 'Workflow', 'WF7']], 'workflow'],
   [
     'SOC.G1~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf',
     [['social', 'Social', { group: 'G1', documentIds: ['1', '2'], fileNames: ['a.pdf', 'b.pdf'] }]],
     'social',
   ],
-  ['SOC.', [['social', 'Social', { group: '', documentIds: [], fileNames: [] }]], 'social'],
+  ['SOC.', [['social', 'Social']], 'social'],
   ['EXP.SFA.1.0.0.0.0', [], 'Sales'],
   ['MNU.SFA.1.0.0.0.0~SFA.1.2.0.0.0', [['feed', expect.objectContaining({ objName: 'customer' })]], 'feed'],
   ['item', [['feed', expect.objectContaining({ objName: 'item' })]], 'feed'],
@@ -91,4 +93,18 @@ test('action scripts get a menu entry in their own form', () => {
     'OBJ_TYPE T',
     'LINE_NO 3',
   ]);
+});
+
+test('under the tiles stands what the user has opened last, then the first entries of his menu', async () => {
+  const recent = () =>
+    [...document.querySelectorAll('.recent-heading, .menu-row-text')].map((part) => part.textContent);
+  const home = await openScreen('options', 'Home');
+  await vi.waitFor(() => expect(recent().slice(0, 3)).toEqual(['Begin here', 'Sales Orders', 'Customers']));
+  [...document.querySelectorAll<HTMLElement>('.menu-row')][1]!.click();
+  await vi.waitFor(() => expect(title()).toBe('feed'));
+  home.enter();
+  await vi.waitFor(() => expect(recent().slice(0, 3)).toEqual(['Begin here', 'Customers', 'Sales Orders']));
+  // The tablet is turned.
+  VeltoGlobal.getInstance().events.emit('menuCollapsed', true);
+  await vi.waitFor(() => expect(document.querySelector('.recent-heading')?.checkVisibility()).toBe(true));
 });

@@ -6,57 +6,72 @@ import {
   VeltoConstants,
   VeltoGlobal,
   type AppScreen,
+  type Screens,
 } from '../../base/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { userMenu } from '../../objects/index.ts';
 import { createMVeltoEditorPanel, notImplemented } from '../object/index.ts';
-import { VeltoExpFeedGen } from './menu.ts';
+import { VeltoExpFeedGen } from '../menu/menu.ts';
+
+/** Screens that open with their title alone. */
+type OptionScreen = { [Name in keyof Screens]: [string] extends Screens[Name] ? Name : never }[keyof Screens];
 
 /** A part of the app that the home leads to. */
 export interface Option {
   name: string;
   /** Style class of its picture. */
   image: string;
-  screen: string;
+  screen: OptionScreen;
   screenKey: string;
   /** Begins the paths that lead into it. */
   prefix: string;
+  /** Opens it at what stands behind the prefix. */
+  openItem?: (item: string) => Promise<AppScreen>;
 }
 
-const option = (name: string, image: string, screen: string, screenKey: string, prefix: string): Option => ({
-  name,
-  image,
-  screen,
-  screenKey,
-  prefix,
-});
+const option = (
+  name: string,
+  image: string,
+  screen: OptionScreen,
+  screenKey: string,
+  prefix: string,
+  openItem?: (item: string) => Promise<AppScreen>,
+): Option => ({ name, image, screen, screenKey, prefix, openItem });
 /** In the order in which the home shows them. */
-const options = {
+export const options = {
   favourite: option('Favourite', 'favouriteImg', 'favourites', 'M_Favourite', 'FAV.'),
-  workflow: option('Workflow', 'workflowImg', 'workflow', 'M_Workflow', 'WFL.'),
-  dashboard: option('Dashboard', 'dashboardImg', 'dashboard', 'M_Dashboard', 'DAS.'),
-  explorer: option('Explorer', 'veltoexplorerImg', 'explorer', 'M_VeltoExplorer', 'EXP.'),
-  social: option('Social', 'colaborateImg', 'social', 'M_Social', 'SOC.'),
+  workflow: option('Workflow', 'workflowImg', 'workflow', 'M_Workflow', 'WFL.', (id) =>
+    openScreen('workflow', 'Workflow', id),
+  ),
+  dashboard: option('Dashboard', 'dashboardImg', 'dashboard', 'M_Dashboard', 'DAS.', (page) =>
+    openScreen('dashboard', 'Dashboard', Number(page)),
+  ),
+  explorer: option('Explorer', 'veltoexplorerImg', 'explorer', 'M_VeltoExplorer', 'EXP.', (path) =>
+    openScreen('explorer', 'Explorer', path),
+  ),
+  social: option('Social', 'colaborateImg', 'social', 'M_Social', 'SOC.', (target) =>
+    openScreen('social', 'Social', readSocialTarget(target)),
+  ),
 };
 const all = Object.values(options);
 export const homePrefix = 'HOM.';
 
-/** A tablet has its dashboard open already. What is not part of the app has no tile. */
-export const getOptions = (): Option[] =>
-  all.filter(
-    (one) =>
-      isScreenDefined(one.screen) && !(one === options.dashboard && VeltoGlobal.getInstance().deviceType === 'Tablet'),
-  );
+/** The dashboard needs no tile where it stands beside them. What is not part of the app has none either. */
+export function getOptions(): Option[] {
+  const state = VeltoGlobal.getInstance();
+  const isBeside = state.deviceType === 'Tablet' && !state.isMenuCollapsed();
+  return all.filter((one) => isScreenDefined(one.screen) && !(one === options.dashboard && isBeside));
+}
 
 /** Remembers where the user is: after the end of a session, the next sign-in leads there again. */
 function remember(path: string, optionName: string): void {
   Object.assign(VeltoGlobal.getInstance(), { redirectPath: '', currentPath: path, returnScreenName: optionName });
 }
 
-/** Opens an option: as it was left, or at the target that is asked for. Null when it doesn't open; the user knows why. */
+/** Opens an option, as it was left or at an item. Null when it doesn't open; the user knows why. */
 export async function openOption(
-  { name, screen, screenKey, prefix }: Option,
-  target?: unknown,
+  { name, screen, screenKey, prefix, openItem }: Option,
+  item = '',
 ): Promise<AppScreen | null> {
   if (!isScreenDefined(screen)) {
     plainAlert(notImplemented);
@@ -64,8 +79,9 @@ export async function openOption(
   }
   remember(prefix, name);
   try {
-    const alive = target ? null : screenRegistry.get(screenKey);
-    if (!alive) return await openScreen(screen, name, target);
+    if (item && openItem) return await openItem(item);
+    const alive = screenRegistry.get(screenKey);
+    if (!alive) return await openScreen(screen, name);
     alive.enter();
     return alive;
   } catch (error) {
@@ -74,8 +90,8 @@ export async function openOption(
   }
 }
 
-/** "GROUP~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf": a group of the collaboration, and documents to share in it. */
-function readSocialTarget(text: string) {
+/** "GROUP~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf" */
+function readSocialTarget(text: string): Screens['social'][1] {
   const [group = '', documents = ''] = text.split('~DOC_IDS~');
   const [documentIds = [], fileNames = []] = documents
     .split('~FILE_NAMES~')
@@ -88,7 +104,7 @@ async function openByName(objName: string): Promise<AppScreen | null> {
   VeltoConstants.pendingObjName = '';
   // Without a menu the home shows, and the explorer tells why.
   await VeltoExpFeedGen.getInstance()
-    .getTree()
+    .get()
     .catch(() => null);
   const entry = userMenu.find(objName);
   return entry ? createMVeltoEditorPanel(entry) : null;
@@ -103,8 +119,6 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
   switch (prefix) {
     case homePrefix:
       return null;
-    case options.social.prefix:
-      return openOption(options.social, readSocialTarget(rest));
     case 'MNU.': {
       const screen = await openOption(options.explorer, rest);
       remember(path, 'Dashboard');

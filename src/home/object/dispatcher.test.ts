@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
-import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { defineScreen, openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -18,25 +18,22 @@ beforeEach(() => {
   suite = beginSession();
   new WallToWallPanel('Menu').enter();
   localStorage.setItem('OFFLINE-OBJ-MAYA', 'sales_order, visit_wizard');
-  vi.spyOn(console, 'log').mockImplementation(() => {});
 });
-afterEach(() => suite.stop());
 
 const open = (objType: string, objName = 'item') =>
   openScreen('object', MenuEntry.of({ objType, objName, title: 'Goods' }));
 
 test.each([
-  ['t', 'item', 'feed', 'T'],
-  ['W', 'item', 'editor', 'W'],
-  ['P', 'item', 'editor', 'P'],
-  ['R', 'item', 'report', ''],
-  ['S', 'survey_tracking', 'surveyTracking', ''],
-  ['A', 'board', 'component', 'A'],
-])('type %s of %s opens the screen %s', async (objType, objName, screen, currentObjType) => {
-  VeltoConstants.currentObjType = '';
+  ['t', 'item', 'feed'],
+  ['W', 'item', 'editor'],
+  ['P', 'item', 'editor'],
+  ['R', 'item', 'report'],
+  ['S', 'survey_tracking', 'surveyTracking'],
+  ['A', 'board', 'component'],
+])('type %s of %s opens the screen %s', async (objType, objName, screen) => {
   await open(objType, objName);
   expect(opened).toEqual([[screen, expect.objectContaining({ objName, isOfflineEnabled: 'false' })]]);
-  expect([state.currentScreen, VeltoConstants.currentObjType]).toMatchObject([{ title: screen }, currentObjType]);
+  expect(state.currentScreen).toMatchObject({ title: screen });
 });
 
 test.each([
@@ -53,6 +50,16 @@ test.each([
   state.offline = offline;
   await open(objType);
   expect([alerts, opened, state.currentScreen]).toMatchObject([[message], [], { title: 'Menu' }]);
+});
+
+test('a screen whose code is out of reach says so in plain words, and opens at the next try', async () => {
+  const load = vi.fn(async () => () => new WallToWallPanel('Survey'));
+  load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module: https://h/survey.js'));
+  defineScreen('surveyTracking', load);
+  await open('S', 'survey_tracking');
+  expect(alerts).toEqual([expect.stringMatching(/^This part of the app could not be loaded/)]);
+  await open('S', 'survey_tracking');
+  expect(state.currentScreen).toMatchObject({ title: 'Survey' });
 });
 
 test('an object that is listed for offline work keeps the type that it was opened with first', async () => {
@@ -79,6 +86,7 @@ test('a document shows to whom the server gives it, and to him again without an 
   const page = window as { cordova?: object };
   page.cordova = { exec() {} };
   state.deviceOS = 'Android';
+  VeltoConstants.deviceUuid = 'D1';
   const open = async (userId: string, status: number) => {
     vi.spyOn(suite, 'answer').mockResolvedValue({ status, type: 'application/pdf', body: '%PDF' });
     suite.network = status > 0;
@@ -98,7 +106,7 @@ test('a document shows to whom the server gives it, and to him again without an 
 
 test.each([
   ['/tarvex/news.jsp?site=S1', `${location.origin}/tarvex/news.jsp?site=S1&USER_ID=A%26B`],
-  ['https://other.example/x', 'https://other.example/x?USER_ID=A%26B'],
+  ['https://other.example/x', 'https://other.example/x'],
   ['javascript:alert(1)', ''],
 ])('the page %s is asked for at %s', (link, address) => {
   VeltoConstants.userId = 'A&B';

@@ -5,22 +5,20 @@ import {
   messageOf,
   openScreen,
   plainAlert,
-  VeltoConstants,
   VeltoGlobal,
   whileBusy,
   writeLog,
   type AppScreen,
 } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
-import { tellFailure } from '../../net/index.ts';
-import { getScreenName, isObjOfflineEnabled } from '../../objects/index.ts';
-import { isOffline } from '../../offline/index.ts';
+import { isOffline, tellFailure } from '../../net/index.ts';
+import { getScreenName, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 
 export const notImplemented = 'This feature is not yet implemented in mobile edition.';
 
-/** Types that cannot do without a network, with what the user is told. */
+/** Types that cannot do without a network, unless their object can, with what the user is told. */
 const networkOnly: Record<string, string> = {
   I: 'Poor Network',
   A: ' This transaction requires network connection. Please connect and try again !',
@@ -44,20 +42,19 @@ const withOfflineFlag = (entry: MenuEntry): MenuEntry => ({
 });
 
 /** Opens an entry's editor: with a new transaction, or with the record that `start` tells of. */
-export const openEditor = (entry: MenuEntry, start?: object): Promise<AppScreen> =>
+export const openEditor = (entry: MenuEntry, start?: ObjectStart): Promise<AppScreen> =>
   whileBusy(() => openScreen('editor', withOfflineFlag(entry), start));
 
-async function dispatch(entry: MenuEntry, start?: object): Promise<AppScreen | null> {
+async function dispatch(entry: MenuEntry, start?: ObjectStart): Promise<AppScreen | null> {
   const type = entry.objType.trim().toUpperCase();
-  const name = getScreenName(entry) ?? '';
-  const refusal = isScreenDefined(name) ? isOffline() && networkOnly[type] : notImplemented;
-  if (refusal) {
-    plainAlert(refusal);
+  const name = getScreenName(entry);
+  const needsNetwork = isOffline() && !isTrue(entry.isOfflineEnabled);
+  const refusal = name && isScreenDefined(name) ? needsNetwork && networkOnly[type] : notImplemented;
+  if (!name || refusal) {
+    plainAlert(refusal || notImplemented);
     return null;
   }
   if (isTrue(entry.isOfflineEnabled)) keepObjType(entry);
-  if ('TWZP'.includes(type)) VeltoConstants.currentObjName = entry.objName;
-  if ('TWZPGA'.includes(type)) VeltoConstants.currentObjType = type;
   return whileBusy(() => openScreen(name, entry, start), name === 'feed' ? 'Loading HomePage...' : undefined);
 }
 
@@ -65,7 +62,7 @@ async function dispatch(entry: MenuEntry, start?: object): Promise<AppScreen | n
  * Opens the screen that an entry's type calls for; every way to an object leads here. Null when none has opened: the
  * user knows why.
  */
-export async function createMVeltoEditorPanel(entry: MenuEntry, start?: object): Promise<AppScreen | null> {
+export async function createMVeltoEditorPanel(entry: MenuEntry, start?: ObjectStart): Promise<AppScreen | null> {
   try {
     return await dispatch(withOfflineFlag(entry), start);
   } catch (error) {
@@ -75,9 +72,9 @@ export async function createMVeltoEditorPanel(entry: MenuEntry, start?: object):
   }
 }
 
-/** For a road that opens no screen: the one that shows. At the very start there is none yet. */
+/** For what opens no screen: the one that shows. At the very start there is none yet. */
 export const stayHere = (title: string): AppScreen =>
   VeltoGlobal.getInstance().currentScreen ?? new WallToWallPanel(title);
 
-export const openObject = async (entry: MenuEntry, start?: object): Promise<AppScreen> =>
+export const openObject = async (entry: MenuEntry, start?: ObjectStart): Promise<AppScreen> =>
   (await createMVeltoEditorPanel(entry, start)) ?? stayHere(entry.title);

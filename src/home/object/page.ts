@@ -2,22 +2,35 @@ import { VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts
 import { hasNativeShell, nativeShell, openInAppBrowser } from '../../bridges/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { checkResponse, getHostUrl, RequestStopped } from '../../net/index.ts';
+import { askFile, getHostUrl, suiteAddress, SuiteFailure } from '../../net/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { stayHere } from './dispatcher.ts';
 import './page.css';
 
-/** Address of the page that an entry names; the empty text for a link that is none. */
+const originOf = (address: string) => new URL(address, document.baseURI).origin;
+const isSuites = (address: string) => originOf(address) === originOf(getHostUrl());
+
+/**
+ * Address of the page that an entry names; the empty text for a link that is none. Who the user is concerns the suite
+ * alone.
+ */
 export function pageAddress(link: string): string {
-  const address = `${link}${link.includes('?') ? '&' : '?'}USER_ID=${encodeURIComponent(VeltoConstants.userId)}`;
-  if (link.startsWith('/')) return getHostUrl() + address;
-  return link.startsWith('http') ? address : '';
+  if (!/^(\/|https?:)/i.test(link)) return '';
+  const address = suiteAddress(link);
+  return isSuites(address) ? suiteAddress(link, { USER_ID: VeltoConstants.userId }) : address;
 }
 
 const documentTypes: [name: RegExp, type: string][] = [
   [/pdf/i, 'application/pdf'],
   [/xls|xsl/i, 'application/vnd.ms-excel'],
 ];
+
+async function download(address: string): Promise<Blob> {
+  if (isSuites(address)) return askFile({ servlet: address, quiet: true });
+  const answer = await fetch(address, { credentials: 'omit' });
+  if (!answer.ok) throw new Error(`The server has not answered (status ${answer.status}). Please try again.`);
+  return answer.blob();
+}
 
 /**
  * Android's web view cannot show these documents: the device's own viewer gets them, as a file. The copy of an earlier
@@ -26,24 +39,29 @@ const documentTypes: [name: RegExp, type: string][] = [
 async function showDocument(address: string, fileName: string, type: string): Promise<void> {
   if (!hasNativeShell()) return void openInAppBrowser(address, '');
   const path = ['base/cache/downloads', ...[VeltoConstants.userId, fileName].map(encodeURIComponent)].join('/');
-  const answer = await fetch(address, { credentials: 'include' }).catch(() => null);
-  const content = await (answer ? answer.blob() : nativeShell.files.read(path));
-  if (!content || answer?.ok === false) throw new Error(`${fileName} could not be downloaded.`);
-  if (answer) {
-    const text = content.type.startsWith('text/') ? await content.text() : '';
-    if (!checkResponse({ status: answer.status, text })) throw new RequestStopped('errors');
-    await nativeShell.files.write(path, content);
+  try {
+    await nativeShell.files.write(path, await download(address));
+  } catch (error) {
+    const hasNoAnswer = error instanceof SuiteFailure && error.reason === 'network';
+    if (!hasNoAnswer || !(await nativeShell.files.read(path))) throw error;
   }
   const folder = VeltoGlobal.getInstance().localFilesFolder.replace(/^file:\/\//, '');
   await nativeShell.exec('PdfViewer', 'showPdf', [folder + path, type]);
 }
+
+/** Everything that a page does in its frame; the app around it is not the guest's to replace. */
+const guestRights = 'allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads';
 
 /** Shows a page of the suite, or of another server, inside the app. */
 export class MVeltoEditor extends WallToWallPanel {
   constructor({ title, objName }: MenuEntry) {
     super(title);
     this.content.element.classList.add('page-content');
-    this.addToContent(h('iframe', { class: 'htmlViewFrameStyle', title, src: pageAddress(objName) || null }));
+    const address = pageAddress(objName);
+    const frame = h('iframe', { class: 'htmlViewFrameStyle', title });
+    if (!isSuites(address)) frame.setAttribute('sandbox', guestRights);
+    if (address) frame.src = address;
+    this.addToContent(frame);
   }
 }
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../../base/index.ts';
+import { getDefaultDisplayName, messageOf } from '../../base/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import {
   downloadDataModels,
@@ -38,10 +38,11 @@ class DataModelRow extends Widget {
 
   constructor({ name, scopeParams }: RefreshEntry) {
     super(h('div', { class: 'sync-row' }));
-    const label = `Refresh ${name}`;
+    const title = getDefaultDisplayName(name);
+    const label = `Refresh ${title}`;
     const refresh = () => this.refresh(name, scopeParams);
     this.element.append(
-      h('span', { class: 'mainfeedStyle' }, name),
+      h('span', { class: 'mainfeedStyle' }, title),
       h('button', { type: 'button', 'aria-label': label, onclick: refresh }, this.image),
     );
   }
@@ -50,7 +51,8 @@ class DataModelRow extends Widget {
     if (this.image.classList.contains('sync-img-rotate')) return;
     this.image.classList.add('sync-img-rotate');
     const failure = await downloadDataModels(name, scopeParams).then(
-      (complete) => (complete ? '' : `${name} could not be downloaded. The copy on this device stays.`),
+      (complete) =>
+        complete ? '' : `${getDefaultDisplayName(name)} could not be downloaded. The copy on this device stays.`,
       (error) => `Exception :: VeltoDMHandler :: download DataModels [${messageOf(error)}]`,
     );
     this.image.classList.remove('sync-img-rotate');

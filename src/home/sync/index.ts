@@ -1,6 +1,7 @@
 import type { AppScreen } from '../../base/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { DataModelPanel, DownloadProgressPanel } from './data-model-panel.ts';
+import { StrandedPanel } from './stranded-panel.ts';
 import { SyncDataPanel, SyncHeader } from './sync-data-panel.ts';
 import './sync.css';
 
@@ -11,8 +12,8 @@ class SyncScreen extends WallToWallPanel {
   constructor(parent: AppScreen | null) {
     super('Sync', parent);
     this.content.element.classList.add('mainContainerPanel', 'sync-screen');
-    for (const part of [new SyncHeader(), new SyncDataPanel(), new DownloadProgressPanel(), new DataModelPanel()])
-      this.addToContent(part);
+    const waiting = [new SyncHeader(), new StrandedPanel(), new SyncDataPanel()];
+    for (const part of [...waiting, new DownloadProgressPanel(), new DataModelPanel()]) this.addToContent(part);
   }
 }
 

@@ -1,7 +1,7 @@
-import { checkNull, equalsIgnoreCase, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
-import { readTransaction, type RowValues } from '../../contract/index.ts';
-import { h, showMarkup, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { ObjDetails, userMenu } from '../../objects/index.ts';
+import { checkNull, debugLog, equalsIgnoreCase, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { decodeAnswer, readTransaction, type RowValues } from '../../contract/index.ts';
+import { h, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { loadLayout, loadObjDetails, ObjDetails, userMenu } from '../../objects/index.ts';
 import {
   joinForms,
   navigateToEditor,
@@ -11,21 +11,15 @@ import {
 } from '../../offline/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
+import { compileRowTitle } from '../../widgets/index.ts';
 
-/** Surveys write their values in the percent form. */
-function decoded(value: string): string {
-  try {
-    return decodeURIComponent(value);
-  } catch {
-    return value;
-  }
-}
-
-/** Values by column; the first row that has one counts. */
+/** Values by column, of all forms; where several rows have a column, the first row's value counts. */
 async function readValues(kept: KeptTransaction): Promise<RowValues> {
   const { rows } = readTransaction(joinForms(await readKeptForms(kept)));
   const entries = rows.reverse().flatMap(({ values }) => Object.entries(values));
-  return Object.fromEntries(entries.map(([name, value]) => [name, decoded(value)]));
+  // Surveys write their values in a form of their own.
+  const isSurvey = equalsIgnoreCase(rawStore.get(`${kept.objName}_OFFLINE-OBJTYPE`), 'S');
+  return Object.fromEntries(entries.map(([name, value]) => [name, isSurvey ? decodeAnswer(value) : value]));
 }
 
 /** A wizard's visits are named by whom and what they were for. */
@@ -67,18 +61,26 @@ export class KeptRow extends Widget {
   }
 
   private async draw(): Promise<void> {
-    const { objName, failure } = this.kept;
+    const { objName } = this.kept;
     const values = await readValues(this.kept).catch(() => ({}) as RowValues);
     const isWizard = /^[WZ]/i.test(rawStore.get(`${objName}_OFFLINE-OBJTYPE`));
-    const template = checkNull(rawStore.get(`${objName}_OFFLINE-DISPMETADATA`));
-    const lines = (isWizard ? visitLines(values) : []).filter(Boolean).map((line) => h('span', {}, line));
-    if (!lines.length) {
-      const title = h('span', { class: 'wrapFeedDetail' }, '-');
-      const text = template && ObjDetails.of(objName).getFeedTitle(values, template);
-      if (template.includes('<html>')) await showMarkup(title, text);
-      else if (text) title.textContent = text;
-      lines.push(title);
+    this.show(values, isWizard);
+    if (ObjDetails.of(objName).getLayout(1)) return;
+    // Until the layout is loaded, list fields show their codes instead of texts.
+    try {
+      await loadObjDetails(objName, '', true);
+      await loadLayout(objName, 1, isWizard ? 'wizard' : 'trans', true);
+      this.show(values, isWizard);
+    } catch (error) {
+      debugLog(`${objName} shows as it was saved: ${messageOf(error)}`);
     }
+  }
+
+  private show(values: RowValues, isWizard: boolean): void {
+    const { objName, failure } = this.kept;
+    const template = checkNull(rawStore.get(`${objName}_OFFLINE-DISPMETADATA`)) || undefined;
+    const lines = (isWizard ? visitLines(values) : []).filter(Boolean).map((line) => h('span', {}, line));
+    if (!lines.length) lines.push(compileRowTitle(ObjDetails.of(objName), 1, undefined, template)(values).element);
     if (failure) lines.push(h('span', { class: 'offlineFailedTrans' }, failure));
     this.detail.replaceChildren(...lines);
     this.icon.textContent = lines[0]!.textContent!.trim().charAt(0).toUpperCase();

@@ -1,27 +1,34 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { tellFailure } from '../../net/index.ts';
-import {
-  connectFirst,
-  isOffline,
-  listKept,
-  offlineNews,
-  sync,
-  SyncStopped,
-  type KeptTransaction,
-} from '../../offline/index.ts';
+import { isOffline, tellFailure } from '../../net/index.ts';
+import { connectFirst, listKept, offlineNews, sync, SyncStopped, type KeptTransaction } from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { KeptRow } from './kept-row.ts';
+
+/** Sends what waits, as the user has asked for. */
+export async function startSync(): Promise<void> {
+  const box = VeltoAlertBox.getInstance();
+  if (isOffline()) return box.showAlert(connectFirst);
+  try {
+    debugLog(`onSuccess :: result : [${(await sync()).size}]`);
+  } catch (error) {
+    debugLog(`onFailure :: reason : [${messageOf(error)}]`);
+    // What the server refused stands in its row.
+    const isTold = error instanceof SyncStopped && error.reason !== 'unanswered';
+    if (!isTold && messageOf(error)) await box.showAlert(messageOf(error));
+  }
+}
 
 /** Title and progress of the sync, and the button that starts one. */
 export class SyncHeader extends Widget {
   private readonly title = h('h2', { role: 'status' }, 'Offline Data');
   private readonly image = h('img', { class: 'sync-img', src: Resources.syncImage.uri, alt: '' });
-  private readonly button = h('button', { type: 'button', onclick: () => this.start() }, this.image, 'Sync');
+  private readonly button = h('button', { type: 'button', onclick: startSync }, this.image, 'Sync');
 
   constructor() {
     super(h('div', { class: 'sync-header' }));
-    this.element.append(this.title, this.button);
+    const picture = h('img', { class: 'dataModelImage', src: Resources.dataModelImage.uri, alt: '' });
+    this.element.append(picture, this.title, this.button);
     const { events } = VeltoGlobal.getInstance();
     this.onDispose(events.on('syncRunning', (running) => this.showRunning(running)));
     this.onDispose(offlineNews.on('progress', (text) => (this.title.textContent = text)));
@@ -31,19 +38,6 @@ export class SyncHeader extends Widget {
   private showRunning(running: boolean): void {
     this.image.classList.toggle('sync-img-rotate', running);
     this.button.disabled = running;
-  }
-
-  private async start(): Promise<void> {
-    const box = VeltoAlertBox.getInstance();
-    if (isOffline()) return box.showAlert(connectFirst);
-    try {
-      debugLog(`onSuccess :: result : [${await sync()}]`);
-    } catch (error) {
-      debugLog(`onFailure :: reason : [${messageOf(error)}]`);
-      // What the server refused stands in its row.
-      const isTold = error instanceof SyncStopped && error.reason !== 'unanswered';
-      if (!isTold && messageOf(error)) await box.showAlert(messageOf(error));
-    }
   }
 }
 

@@ -1,6 +1,6 @@
 import { page } from 'vitest/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { defineScreen, Events, screenRegistry, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { Events, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { replaceHeaderBar, SimplePager, VeltoParentSplitPanel, WallToWallPanel, type PagedTable } from './index.ts';
 
@@ -26,7 +26,6 @@ beforeEach(() => {
   state.setSignedIn(true);
 });
 afterEach(() => {
-  Object.assign(VeltoConstants, { currentObjType: '', transactionMode: '' });
   state.deviceType = 'Mobile';
 });
 
@@ -46,6 +45,17 @@ test('one screen shows, and Back returns to the one before as it was left', () =
   expect(ending).toHaveBeenCalledOnce();
 });
 
+test('the second tap of a double tap presses nothing on the screen that the first one has opened', async () => {
+  const list = open('Orders');
+  const add = h('button', {}, 'Add');
+  list.addToContent(add);
+  const touch = () => getComputedStyle(add).pointerEvents;
+  await vi.waitFor(() => expect(touch()).toBe('auto'));
+  open('Order 7', list).close();
+  expect([titles(), touch()]).toEqual([['Orders'], 'none']);
+  await vi.waitFor(() => expect(touch()).toBe('auto'));
+});
+
 test('a screen with a key outlives Back and is entered again, until the session ends', () => {
   open('Orders');
   const inbox = open('Inbox', null, { screenKey: 'M_Workflow' });
@@ -61,54 +71,25 @@ test('a screen with a key outlives Back and is entered again, until the session 
   expect(titles()).toEqual(['Login']);
 });
 
-test('Back from a record that is only viewed leads to the list of its object', () => {
+test('the way to the list of an object passes over what was opened from it', () => {
   const list = open('Orders', null, { isHomePage: true });
-  open('Line', open('Order 7', list));
-  Object.assign(VeltoConstants, { currentObjType: 'T', transactionMode: 'V' });
-  press('Back');
-  expect([titles(), VeltoConstants.transactionMode]).toEqual([['Orders'], '']);
-});
-
-test('on a tablet Back leads to the dashboard, or to the screen before while the app has none', async () => {
-  state.deviceType = 'Tablet';
-  class Report extends WallToWallPanel {
-    override readonly backOnTablet = 'dashboard';
-  }
-  const openReport = () => {
-    open('Orders');
-    new Report('Report').enter();
-  };
-  openReport();
-  press('Back');
+  open('Line', open('Order 7', list)).goToObjectList();
   expect(titles()).toEqual(['Orders']);
-  defineScreen('dashboard', async () => (title: string) => new WallToWallPanel(title));
-  openReport();
-  press('Back');
-  await vi.waitFor(() => expect(titles()).toEqual(['Dashboard']));
 });
 
-test.each([
-  ['declined, all stays', 'Cancel', 'Editor', 'W'],
-  ['confirmed, the editor goes', 'OK', 'Orders', ''],
-])('Abort asks first: %s', async (_, answer, title, objType) => {
-  const editor = open('Editor', open('Orders'));
-  VeltoConstants.currentObjType = 'W';
-  editor.setHeader(editor.createHeaderButton('Abort'));
-  press('Abort');
-  press(answer);
-  await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
-  await Promise.resolve();
-  expect([titles(), VeltoConstants.currentObjType]).toEqual([[title], objType]);
-});
-
-test('only Abort works while the other buttons are off', () => {
+test('header buttons have actions of their own, and rest together but for those that are named', () => {
   const screen = open('Editor');
-  const [abort, done, next] = ['Abort', 'Done', 'Next'].map((name) => h('button', {}, name));
-  screen.setHeaderWidget(abort!, 2);
-  screen.setHeader(done!);
-  screen.setFooter(h('div', {}, next!));
-  const off = () => [abort, done, next].map((button) => button!.inert);
-  screen.disableOtherButtons();
+  const answer = vi.spyOn(screen, 'onHeaderAction').mockImplementation(() => {});
+  const run = vi.fn();
+  const [abort, done] = [screen.createHeaderButton('Abort', '', run), screen.createHeaderButton('Done')];
+  const next = h('button', {}, 'Next');
+  screen.setHeaderWidget(abort, 2);
+  screen.setHeader(done);
+  screen.setFooter(h('div', {}, next));
+  for (const button of [abort, done]) button.click();
+  expect([run.mock.calls.length, answer.mock.calls]).toEqual([1, [['Done']]]);
+  const off = () => [abort, done, next].map((button) => button.inert);
+  screen.disableOtherButtons(abort);
   expect(off()).toEqual([false, true, true]);
   screen.enableOtherButtons();
   expect(off()).toEqual([false, false, false]);
@@ -211,4 +192,30 @@ test.each([
   expect(pager.element.textContent).toBe(text);
   const buttons = pager.element.querySelectorAll<HTMLButtonElement>('[title$=" Page"]');
   expect([...buttons].map((button) => !button.disabled)).toEqual(enabled);
+});
+
+test('on a tablet a finger pulls the menu away by its border, and back again', async () => {
+  await page.viewport(1000, 700);
+  state.deviceType = 'Tablet';
+  class Menu extends WallToWallPanel {
+    override readonly side = 'Menu';
+  }
+  new Menu('Menu').enter();
+  const split = VeltoParentSplitPanel.getInstance();
+  split.repaint();
+  const pull = (from: number, right: number) => {
+    for (const [type, x] of [
+      ['pointerdown', from],
+      ['pointermove', from + right],
+      ['pointerup', from + right],
+    ] as const)
+      // prettier-ignore
+      split.element.dispatchEvent(
+        new PointerEvent(type, { clientX: x, clientY: 300, pointerId: 1, isPrimary: true, pointerType: 'touch' }),
+      );
+    return state.sideMenuWidth;
+  };
+  expect([pull(270, -80), pull(200, -150), pull(270, -120), pull(30, 80), pull(30, 120)]).toEqual([
+    280, 280, 0, 0, 280,
+  ]);
 });

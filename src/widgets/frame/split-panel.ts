@@ -1,23 +1,32 @@
-import { VeltoGlobal, type AppScreen } from '../../base/index.ts';
-import { h, Widget } from '../../kit/index.ts';
+import { Events, VeltoGlobal, type AppScreen, type ShownObject } from '../../base/index.ts';
+import { h, onPointer, Widget, type Drag } from '../../kit/index.ts';
 import { Stage } from './stage.ts';
 
 /** Tablets show two screens, the menu beside the page; elsewhere every screen is a page. */
 export type Side = 'Menu' | 'Page';
 
 const menuShare = 0.28;
+/** A finger takes the border between menu and page when it is so near, and moves it when it goes far enough. */
+const [grip, farEnough, maximalDrift] = [45, 100, 45];
 
 export const isTablet = () => VeltoGlobal.getInstance().deviceType === 'Tablet';
 
 /** Holds the visible screens of the whole page. */
 export class VeltoParentSplitPanel extends Widget {
+  /** Another page shows. */
+  readonly events = new Events<{ page: AppScreen | undefined }>();
   private static instance: VeltoParentSplitPanel | undefined;
   static getInstance(): VeltoParentSplitPanel {
     return (this.instance ??= new VeltoParentSplitPanel());
   }
 
   private readonly menuSide = new Stage(h('div', { class: 'splitPanelStyle', hidden: true }), () => this.updateUI());
-  private readonly pageSide = new Stage(h('div', { class: 'splitPanelStyle' }), () => this.updateUI());
+  private readonly pageSide = new Stage(h('div', { class: 'splitPanelStyle' }), () => {
+    this.updateUI();
+    this.events.emit('page', this.pageSide.shown);
+  });
+
+  private isFollowing = false;
 
   private constructor() {
     super(h('div', { class: 'parentSplitPanel', id: 'veltoParentSplitPanel' }));
@@ -35,8 +44,50 @@ export class VeltoParentSplitPanel extends Widget {
     if (isTablet()) this.repaint();
   }
 
+  /** On a tablet alone: elsewhere the page has all of its fingers to itself. */
+  private followBorder(): void {
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    const state = VeltoGlobal.getInstance();
+    onPointer(this, {
+      pull: ({ x, byMouse }, isSideways) => {
+        const isNear = Math.abs(x - state.sideMenuWidth) < grip;
+        return isTablet() && !byMouse && isSideways && isNear && this.menuSide.shown ? this.moveBorder() : null;
+      },
+    });
+  }
+
+  /** Pulled to the left the menu goes, pulled to the right it comes back. */
+  private moveBorder(): Drag {
+    const state = VeltoGlobal.getInstance();
+    const border = state.sideMenuWidth;
+    let isOver = false;
+    const cancel = () => {
+      isOver = true;
+      this.updateUI();
+    };
+    return {
+      move: ({ right, down }) => {
+        if (isOver) return;
+        if (Math.abs(down) > maximalDrift) return cancel();
+        if (border) this.menuSide.element.style.width = `${Math.min(border, Math.max(0, border + right))}px`;
+      },
+      drop: ({ right }) => {
+        if (isOver) return;
+        if ((border ? -right : right) >= farEnough) state.setMenuCollapsed(border > 0);
+        else this.updateUI();
+      },
+      cancel,
+    };
+  }
+
   stageOf(side: Side): Stage {
     return side === 'Menu' && isTablet() ? this.menuSide : this.pageSide;
+  }
+
+  /** What the page beside the menu is about. */
+  get openObject(): ShownObject | null {
+    return (isTablet() && this.pageSide.shown?.object) || null;
   }
 
   /** Where a page leads back to: never to the menu beside it, but to one that it covers. */
@@ -60,6 +111,7 @@ export class VeltoParentSplitPanel extends Widget {
 
   /** The menu stands open beside the page only where the screen is wide. */
   repaint(): void {
+    this.followBorder();
     const { clientWidth, clientHeight } = document.documentElement;
     VeltoGlobal.getInstance().setMenuCollapsed(clientWidth < clientHeight);
   }

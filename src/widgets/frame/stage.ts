@@ -1,4 +1,5 @@
 import { screenRegistry, type AppScreen } from '../../base/index.ts';
+import { doubleTap } from '../../kit/index.ts';
 
 /** A screen as the stage sees it: one element, which ends with `dispose`. */
 export interface StagedScreen extends AppScreen {
@@ -17,14 +18,14 @@ interface Leaving {
   scrolled: [element: Element, left: number, top: number][];
 }
 
-/** What a screen loses when its element leaves the page. */
+/** Focus and scroll positions: the browser forgets them when the element leaves the page. */
 function leavingOf({ element }: StagedScreen): Leaving {
   const scrolled = [element, ...element.querySelectorAll('*')].filter((part) => part.scrollTop || part.scrollLeft);
   const focus = element.contains(document.activeElement) ? document.activeElement : null;
   return { focus, scrolled: scrolled.map((part) => [part, part.scrollLeft, part.scrollTop]) };
 }
 
-/** Screens that have been entered and are not at their end. */
+/** Screens that have been entered and are not disposed yet. */
 const alive = new Map<StagedScreen, Leaving | undefined>();
 
 /** Shows one screen at a time and knows the way back. */
@@ -32,6 +33,7 @@ export class Stage {
   private static readonly all = new Set<Stage>();
   private way: StagedScreen[] = [];
   private visible: StagedScreen | undefined;
+  private resting = 0;
 
   constructor(
     readonly element: HTMLElement,
@@ -56,6 +58,7 @@ export class Stage {
     screen.showWayBack();
     if (screen !== this.visible) {
       if (this.visible) alive.set(this.visible, leavingOf(this.visible));
+      this.restControls();
       this.visible = screen;
       this.element.replaceChildren(screen.element);
       this.restore(screen);
@@ -64,7 +67,15 @@ export class Stage {
     Stage.disposeUnreachable();
   }
 
-  /** Nobody goes back to the screen. */
+  /** The second tap of a double tap on the screen before must not press what has come up under the finger. */
+  private restControls(): void {
+    const { classList } = this.element;
+    classList.add('resting-controls');
+    clearTimeout(this.resting);
+    this.resting = window.setTimeout(() => classList.remove('resting-controls'), doubleTap);
+  }
+
+  /** Takes the screen off the way back. */
   leave(screen: StagedScreen): void {
     this.way = this.way.filter((other) => other !== screen);
   }
@@ -98,7 +109,7 @@ export class Stage {
     for (const screen of alive.keys()) screen.resizeComponent();
   }
 
-  /** Nobody goes back to a screen of an earlier session. */
+  /** Takes all screens off the way back, when another session begins. */
   static forgetTheWay(): void {
     for (const stage of this.all) stage.way = [];
     this.disposeUnreachable();

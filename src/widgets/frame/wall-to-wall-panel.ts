@@ -1,9 +1,7 @@
+import { mdiArrowCollapseHorizontal, mdiArrowExpandHorizontal } from '@mdi/js';
 import {
-  debugLog,
   equalsIgnoreCase,
-  isScreenDefined,
   messageOf,
-  openScreen,
   plainAlert,
   removeShortcutHandler,
   screenRegistry,
@@ -11,7 +9,7 @@ import {
   VeltoGlobal,
   type AppScreen,
 } from '../../base/index.ts';
-import { h, Panel, Slot, VeltoAlertBox, Widget, widgetOf, type WidgetLike } from '../../kit/index.ts';
+import { h, icon, Panel, Slot, Widget, widgetOf, type WidgetLike } from '../../kit/index.ts';
 import './frame.css';
 import { HeadRoom } from './head-room.ts';
 import { NavigationGrid } from './navigation-grid.ts';
@@ -26,44 +24,68 @@ export interface HeaderParts {
 }
 let drawHeader: ((parts: HeaderParts) => void) | null = null;
 
-/** From now on a header bar of the native shell's stands in for the page's own; it is told of each change. */
+/** The native shell draws the header from now on, in place of the page. `draw` runs with every change. */
 export function replaceHeaderBar(draw: ((parts: HeaderParts) => void) | null): void {
   drawHeader = draw;
+}
+
+/**
+ * Lends the native shell's header to what stands in front of the screen, until null gives it back. False where the page
+ * draws its headers itself.
+ */
+export function lendHeaderBar(parts: HeaderParts | null): boolean {
+  const { currentScreen } = VeltoGlobal.getInstance();
+  if (parts) drawHeader?.(parts);
+  else if (currentScreen instanceof WallToWallPanel) currentScreen.tellHeaderBar();
+  return drawHeader !== null;
 }
 
 type UserInfoParts = [first: WidgetLike | null, second: WidgetLike | null];
 let createUserInfo: (() => UserInfoParts) | null = null;
 
-/** From now on every screen that opens in a session begins with these parts in its header. It may put its own there. */
+/** Every screen that opens in a session gets these parts in its header, unless it sets its own. */
 export function registerUserInfo(create: () => UserInfoParts): void {
   createUserInfo = create;
+}
+
+let createMenuButton: (() => WidgetLike) | null = null;
+
+/** Every screen of a session that has no Back gets this button in its header. */
+export function registerMenuButton(create: () => WidgetLike): void {
+  createMenuButton = create;
 }
 
 const isBrowser = () => equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER');
 
 /**
- * The full-screen frame: a screen extends it, fills it and enters it. It lives as long as it shows, the user can go back
- * to it, or the registry finds it under its key; `close` ends it at once.
+ * The full-screen frame: a screen extends it, fills it and enters it. It lives as long as it shows, the user can go
+ * back to it, or the registry finds it under its key; `close` ends it at once.
  */
 export class WallToWallPanel extends Panel implements AppScreen {
   screenKey = '';
   /** Where the screen stands on a tablet. */
   readonly side: Side = 'Page';
-  /** Where Back leads on a tablet. */
-  readonly backOnTablet: 'back' | 'dashboard' | 'nowhere' = 'back';
+  /** Charts and calendars take the full width of a window; texts and forms only a readable column. */
+  readonly isWide: boolean = false;
 
   isFromSidePanel = false;
   sidePanelWidth = '';
   isFeedWithFreeForm = false;
-  logoutValue = '';
 
   readonly titleLabel = h('div', { class: 'titleLabel', role: 'heading', 'aria-level': 1, tabindex: -1 });
-  readonly backButton = this.createHeaderButton('Back', 'backButton icon-back');
+  readonly backButton = this.createHeaderButton('Back', 'backButton icon-back', () => this.onBack());
   readonly headerGrid = new NavigationGrid(3);
   readonly content = new Panel(h('div', { class: 'contents' }));
   private readonly header = new Panel(h('div', { class: 'outerHeader', role: 'banner' }));
   private readonly subHeader = new Slot(h('div'));
   private readonly sidePanel = new Slot(h('div', { class: 'sidePnlContent', hidden: true }));
+  /** Where the panel stands beside the content, it takes most of the room or gives it back. */
+  private readonly resizeButton = h('button', {
+    type: 'button',
+    class: 'side-panel-size',
+    'aria-label': 'Wide panel',
+    onclick: () => this.widenSidePanel(!this.sidePanel.element.classList.contains('maxSidePnlContent')),
+  });
   private readonly footer = new Panel(h('div', { class: 'outerFooter', role: 'contentinfo' }));
   private readonly footerBar = this.footer.add(new Slot(h('div')));
 
@@ -81,6 +103,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     for (const part of [this.header, this.subHeader, this.content, this.sidePanel, this.footer]) this.add(part);
     this.removeSubHeader();
     this.setFooter(null);
+    this.widenSidePanel(false);
     this.setTitle(titleText);
     if (createUserInfo && VeltoGlobal.getInstance().isSignedIn()) this.setUserInfoParts(...createUserInfo());
 
@@ -160,26 +183,34 @@ export class WallToWallPanel extends Panel implements AppScreen {
   setUserInfoParts(first: WidgetLike | null, second: WidgetLike | null): void {
     if (first) {
       const start = new Panel(h('div', { class: 'header-start' }, this.backButton));
+      if (createMenuButton && !VeltoConstants.isNativeMode) start.add(widgetOf(createMenuButton()));
       start.add(widgetOf(first));
       this.setHeaderWidget(start, 2);
     }
     this.setHeader(second);
   }
 
-  /** A button for the header, answered by `onHeaderButtonClick`: "Home", "Back", "Abort" or one of the screen's own. */
-  createHeaderButton(name: string, classes = 'doneButtonIcon'): HTMLButtonElement {
-    const button = h(
-      'button',
-      { type: 'button', class: classes, onclick: () => this.onHeaderButtonClick(button) },
-      name,
-    );
-    return button;
+  /** A button for the header. Without an action of its own the screen answers it by its name. */
+  createHeaderButton(
+    name: string,
+    classes = 'doneButtonIcon',
+    run: () => void = () => this.onHeaderAction(name),
+  ): HTMLButtonElement {
+    return h('button', { type: 'button', class: classes, onclick: run }, name);
   }
 
   /** Opens a panel beside the content, on a phone over it; null closes it. */
   setSidePanel(part: WidgetLike | null): void {
     this.sidePanel.put(part);
     this.sidePanel.element.hidden = !part;
+    if (part) this.sidePanel.element.append(this.resizeButton);
+    else this.widenSidePanel(false);
+  }
+
+  private widenSidePanel(isWide: boolean): void {
+    this.sidePanel.element.classList.toggle('maxSidePnlContent', isWide);
+    this.resizeButton.ariaPressed = String(isWide);
+    this.resizeButton.replaceChildren(icon(isWide ? mdiArrowCollapseHorizontal : mdiArrowExpandHorizontal));
   }
 
   get isSidePanelOpen(): boolean {
@@ -196,6 +227,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.footer.element.id = partId('Footer', this.side);
     this.content.element.role = isTablet() && this.side === 'Menu' ? 'navigation' : 'main';
     this.header.element.hidden = drawHeader !== null;
+    this.element.classList.toggle('wide-content', this.isWide);
     this.fitBars();
     this.stage.show(this);
     VeltoParentSplitPanel.getInstance().updateUI();
@@ -215,8 +247,6 @@ export class WallToWallPanel extends Panel implements AppScreen {
   goBack(): void {
     const target = this.cameFrom;
     if (!target) return;
-    // The menu beside the page may open again what the user leaves here.
-    VeltoConstants.explorerEntryId = '';
     this.stage.leave(this);
     target.enter();
   }
@@ -228,56 +258,31 @@ export class WallToWallPanel extends Panel implements AppScreen {
     else this.goBack();
   }
 
-  /** Answers a header button; screens add their own answers. */
+  /** What the Back button does. */
+  onBack(): void {
+    this.goBack();
+  }
+
+  /** Answers header buttons without an action of their own; screens add their answers. */
   onHeaderAction(name: string): void {
-    if (name === 'Home') VeltoGlobal.getInstance().homeScreen?.enter();
+    if (name !== 'Home') return;
+    removeShortcutHandler('home');
+    VeltoGlobal.getInstance().homeScreen?.enter();
   }
 
-  /** Runs when a header button ends the editor that the native shell has opened on its own. */
-  onCompactEditorExit(): unknown {
-    return undefined;
-  }
-
+  /** Runs the action of a header button, for the header that the native shell draws. */
   onHeaderButtonClick(part: WidgetLike): void {
-    const { element } = widgetOf(part);
-    const name = (element.textContent?.trim() || element.id).toLowerCase();
-    const state = VeltoGlobal.getInstance();
-    if (name === 'abort' && !state.compactStart) return this.confirmAbort();
-    // The screen that is entered next may set its own.
-    const objType = VeltoConstants.currentObjType;
-    VeltoConstants.currentObjType = '';
-    if (name === 'back') this.answerBack(objType);
-    else if (name === 'home' && !state.compactStart) {
-      removeShortcutHandler('home');
-      this.onHeaderAction('Home');
-    } else {
-      debugLog(`Compact editor left [${String(this.onCompactEditorExit())}]`);
-      state.compactStart = false;
-      this.logoutValue = 'false';
-    }
+    widgetOf(part).element.click();
   }
 
-  protected confirmAbort(): void {
-    void VeltoAlertBox.getInstance()
-      .showConfirm(
-        'Message : Are you sure? You will loose the changes you have made in this entry.', // the suite's own spelling
-        'Warning',
-      )
-      .then((sure) => this.onAbortConfirmed(sure));
-  }
-
+  /** Takes the answer to the question whether to give up what was entered. */
   onAbortConfirmed(sure: boolean): void {
-    if (!sure) return;
-    VeltoConstants.explorerEntryId = '';
-    const { parent } = this;
-    const toParent = VeltoConstants.currentObjType === 'T' || (parent instanceof WallToWallPanel && parent.isHomePage);
-    VeltoConstants.currentObjType = '';
-    this.endFor(toParent && parent ? parent : this.cameFrom);
+    if (sure) this.close();
   }
 
-  /** Takes the use of every header and footer button but Abort away, while something must be finished first. */
-  disableOtherButtons(): void {
-    for (const button of this.buttons()) button.inert = !equalsIgnoreCase(button.textContent?.trim(), 'Abort');
+  /** Disables the buttons in header and footer, except the given ones, while a step is running. */
+  disableOtherButtons(...others: Element[]): void {
+    for (const button of this.buttons()) button.inert = !others.includes(button);
   }
 
   enableOtherButtons(): void {
@@ -308,23 +313,6 @@ export class WallToWallPanel extends Panel implements AppScreen {
     if (shown) next?.enter();
   }
 
-  private answerBack(objType: string): void {
-    if (isTablet()) {
-      if (this.backOnTablet === 'dashboard' && isScreenDefined('dashboard')) this.showDashboard();
-      else if (this.backOnTablet !== 'nowhere') this.goBack();
-    } else if (objType === 'T' && VeltoConstants.transactionMode === 'V') {
-      this.goToObjectList();
-      VeltoConstants.transactionMode = '';
-    } else this.goBack();
-  }
-
-  private showDashboard(): void {
-    VeltoConstants.explorerEntryId = '';
-    const dashboard = screenRegistry.get('M_Dashboard');
-    if (dashboard) dashboard.enter();
-    else openScreen('dashboard', 'Dashboard').catch((error) => plainAlert(messageOf(error)));
-  }
-
   /** On a phone all parts are wide. In a browser a screen may share the page; its bars stand over its own part then. */
   private fitBars(): void {
     this.element.classList.toggle('wide-parts', !isBrowser());
@@ -338,7 +326,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     ]);
   }
 
-  private tellHeaderBar(): void {
+  tellHeaderBar(): void {
     if (drawHeader && this.stage.shown === this)
       drawHeader({ left: this.headerGrid.getWidget(2), title: this.title, right: this.headerGrid.getWidget(1) });
   }

@@ -49,8 +49,19 @@ class AnswerOptionsPopup extends EntryPopup {
   private addRow(option: AnswerOption = { OPTION: '' }): HTMLInputElement {
     const at = this.rows.childElementCount + 1;
     const { single, fieldId: name, readOnly } = this.settings;
-    const correct = h('input', { type: single ? 'radio' : 'checkbox', name, disabled: readOnly, checked: option.IS_CORRECT_ANSW === 'Y', 'aria-label': `Answer ${at} is correct` }); // prettier-ignore
-    const text = h('input', { value: option.OPTION, readonly: readOnly, placeholder: `Answer ${at}`, 'aria-label': `Answer ${at}` }); // prettier-ignore
+    const correct = h('input', {
+      type: single ? 'radio' : 'checkbox',
+      name,
+      disabled: readOnly,
+      checked: option.IS_CORRECT_ANSW === 'Y',
+      'aria-label': `Answer ${at} is correct`,
+    });
+    const text = h('input', {
+      value: option.OPTION,
+      readonly: readOnly,
+      placeholder: `Answer ${at}`,
+      'aria-label': `Answer ${at}`,
+    });
     this.rows.append(h('div', { class: 'answerOption' }, correct, text));
     return text;
   }

@@ -78,7 +78,14 @@ export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
     );
     if (settings.readOnly || columns.length === 0) return;
     const add = () => this.addRow();
-    control.append(h('button', { type: 'button', class: 'addIcon icon-add addIconForBrowser', 'aria-label': 'Add a row', onclick: add })); // prettier-ignore
+    control.append(
+      h('button', {
+        type: 'button',
+        class: 'addIcon icon-add addIconForBrowser',
+        'aria-label': 'Add a row',
+        onclick: add,
+      }),
+    );
   }
 
   private drawRow(rowId: string): HTMLElement {
@@ -102,9 +109,23 @@ export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
     });
     const row = h('div', { id: `${domId}_${rowId}`, fieldId: `${domId}_${rowId}`, class: 'customFeedPnl' }, ...inputs);
     if (this.settings.readOnly) return row;
-    const remove = () => this.change(() => delete this.data[rowId]);
+    const remove = () => {
+      const at = this.rowIds.indexOf(rowId);
+      this.change(() => delete this.data[rowId]);
+      // The focus moves to the next row instead of getting lost.
+      const buttons = this.control.querySelectorAll<HTMLElement>('.customFeed-RemoveLbl');
+      (buttons[at] ?? buttons[at - 1])?.focus();
+    };
     const style = 'cancelButtonIcon icon-cancel customFeed-RemoveLbl';
-    row.append(h('button', { type: 'button', id: idOf('remove'), class: style, 'aria-label': 'Remove the row', onclick: remove })); // prettier-ignore
+    row.append(
+      h('button', {
+        type: 'button',
+        id: idOf('remove'),
+        class: style,
+        'aria-label': 'Remove the row',
+        onclick: remove,
+      }),
+    );
     return row;
   }
 

@@ -14,6 +14,8 @@ import { bringsKeyboard } from './focus.ts';
 export interface DateSettings extends FieldSettings {
   /** Pattern of the field's text; the server's display format unless told. */
   format?: string;
+  /** Minutes between the times that the device's picker offers; any other can be typed. */
+  minuteStep?: number;
 }
 
 /** The device's own pickers, and how they write what was picked. */
@@ -56,7 +58,9 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   }
 
   get format(): string {
-    return this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+    const format = this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+    // Between day and year the suite means the month, in small letters too.
+    return format.replace(/^dd-mm-/, 'dd-MM-');
   }
 
   private get pickerType(): keyof typeof pickers {
@@ -98,6 +102,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     if (this.readOnly) return;
     if (!this.picker) {
       const picker = h('input', { type: this.pickerType, class: 'devicePicker', tabindex: -1, 'aria-hidden': 'true' });
+      if (this.settings.minuteStep) picker.step = String(60 * this.settings.minuteStep);
       picker.addEventListener('change', () => this.enter(picker.value && this.textOf(picker.value)));
       this.element.append((this.picker = picker));
     }
@@ -105,6 +110,8 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     const isoPattern = pickers[this.pickerType];
     picker.value = date ? formatDate(date, isoPattern) : '';
     picker.min = earliest ? formatDate(earliest, isoPattern) : '';
+    // One that has just been made would open in the corner of the window, if nobody had measured it.
+    picker.getBoundingClientRect();
     try {
       picker.showPicker();
     } catch {

@@ -2,9 +2,9 @@ import { VeltoConstants } from '../../base/index.ts';
 import { DialogPopup, h } from '../../kit/index.ts';
 import './inputs.css';
 
-/** A popup in which something is entered or chosen, between "Cancel" and "Done". */
+/** A popup in which something is entered or chosen, between "Cancel" and "Done", or another word for what it does. */
 export abstract class EntryPopup extends DialogPopup {
-  constructor(title: string) {
+  constructor(title: string, done = 'Done') {
     super({ style: 'popupformat entryPopup', glass: 'popupindex' }, false);
     const button = (text: string, style: string, press: () => void) =>
       h(
@@ -19,7 +19,7 @@ export abstract class EntryPopup extends DialogPopup {
         { class: 'contentHeaderPopup' },
         button('Cancel', 'cancelButton icon-cancel', () => this.hide()),
         h('span', { class: 'popupTitle' }, title),
-        button('Done', 'doneButton icon-tick', () => this.finish()),
+        button(done, 'doneButton icon-tick', () => this.finish()),
       ),
     );
     this.events.on('hide', () => this.dispose());

@@ -41,7 +41,7 @@ const describe = (control: HTMLElement, id: string, on: boolean) => {
   control.setAttribute('aria-describedby', (on ? [...others, id] : others).join(' '));
 };
 
-/** Says at a field what is wrong with it. Most fields never need one. */
+/** Shows a fault under its field. It is created on first use, because most fields never have one. */
 export class FormFieldErrorDecorator {
   private readonly tooltip: HTMLElement;
   private readonly mark: HTMLElement;
@@ -115,7 +115,7 @@ export class InputField<
     return this.settings.fieldId;
   }
 
-  /** What the editor keeps for the field. Setting it tells nobody. */
+  /** The value as the editor stores it. Setting it does not notify the editor. */
   get value(): string {
     return this.tokens ? this.tokens.value : this.read();
   }
@@ -123,7 +123,7 @@ export class InputField<
     const { separator } = this.settings;
     if (separator) {
       const labelOf = (text: string) => this.labelOf(text);
-      this.tokens ??= new Tokens(this.element, { ...this.settings, separator, labelOf, removed: () => this.commit() });
+      this.tokens ??= new Tokens(this.element, { ...this.settings, separator, labelOf, changed: () => this.commit() });
       this.tokens.value = value;
     } else this.show(value);
     this.committed = this.value;
@@ -171,7 +171,7 @@ export class InputField<
     return this.element.classList.contains('readOnlyField');
   }
   set readOnly(readOnly: boolean) {
-    // Text can still be read and copied; other controls know no such state.
+    // A read-only text can be selected and copied; other controls can only be disabled.
     const isText = this.control.matches('input:not([type]), input[type=text], textarea');
     this.control.toggleAttribute(isText ? 'readonly' : 'disabled', readOnly);
     this.element.classList.toggle('readOnlyField', readOnly);
@@ -184,7 +184,7 @@ export class InputField<
   }
 
   handleEvent(event: Event): void {
-    // A control that is taken away while it has the focus still tells of a change.
+    // Browsers fire "change" when a focused control is removed from the page.
     if (this.disposed) return;
     const { separator } = this.settings;
     // The separator ends one of several values as soon as it is typed.

@@ -20,7 +20,13 @@ beforeEach(() => {
     return element;
   };
   const row = (item: string, qty: string) =>
-    h('tr', {}, cell(item, { isMandatory: true }), cell(qty, { isNumber: true, isItemChanged: true, precision: 2 }), cell('0', { isProtect: true })); // prettier-ignore
+    h(
+      'tr',
+      {},
+      cell(item, { isMandatory: true }),
+      cell(qty, { isNumber: true, isItemChanged: true, precision: 2 }),
+      cell('0', { isProtect: true }),
+    );
   table = h(
     'table',
     {},
@@ -40,7 +46,8 @@ afterEach(() => document.body.replaceChildren());
 
 const edit = (row: number, column: number) => userEvent.click(table.tBodies[0]!.rows[row]!.cells[column]!);
 const texts = () => [...models.values()].map(({ data }) => data).join(' ');
-const edited = () => [...models.keys()].findIndex((cell) => cell.contains(document.activeElement));
+const edited = () => [...models.keys()].findIndex((cell) => cell.querySelector(':focus'));
+const reached = () => [...models.keys()].indexOf(document.activeElement!);
 
 test.each([
   ['Tab to the next cell that can be changed', 0, 1, '{Tab}', 3],
@@ -52,6 +59,17 @@ test.each([
   await edit(row, column);
   await userEvent.keyboard(keys);
   await vi.waitFor(() => expect(edited()).toBe(expected));
+});
+
+test('the cells are reached without a mouse, and Enter and Escape stay in their place', async () => {
+  await userEvent.keyboard('{Tab}{ArrowRight}{ArrowDown}');
+  expect(reached()).toBe(4);
+  await userEvent.keyboard('{Enter}7{Enter}');
+  await vi.waitFor(() => expect([texts(), reached()]).toEqual(['A 1 0 B 7 0', 4]));
+  await userEvent.keyboard('{Enter}8{Escape}{ArrowUp}');
+  expect([texts(), reached()]).toEqual(['A 1 0 B 7 0', 1]);
+  await userEvent.keyboard('{Tab}');
+  expect(table.contains(document.activeElement)).toBe(false);
 });
 
 test('a cell that is edited keeps its size, so that nothing moves away under a finger', async () => {
@@ -95,7 +113,10 @@ test('a grid tells of clicks on rows of its body only', async () => {
   press(table.querySelector('th')!, 'contextmenu');
   press(table.tBodies[0]!.rows[1]!.cells[2]!, 'contextmenu');
   press(table.tBodies[0]!.rows[1]!.cells[2]!, 'click');
-  expect(told.mock.calls).toEqual([['menu', 1], ['click', 1]]); // prettier-ignore
+  expect(told.mock.calls).toEqual([
+    ['menu', 1],
+    ['click', 1],
+  ]);
 });
 
 test('a view cell shows what the list calls its value, and the first of several', async () => {

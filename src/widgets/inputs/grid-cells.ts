@@ -74,15 +74,25 @@ function findCell(from: Element, step: 'next' | 'previous', inColumn: boolean, f
   return null;
 }
 
-/** Lets the cells of a table be edited in place: one at a time, with the inputs of forms. */
+const isCell = (target: EventTarget | null): target is HTMLElement =>
+  target instanceof HTMLElement && target.matches('td, [role=gridcell]');
+
+/**
+ * Lets the cells of a table be edited in place: one at a time, with the inputs of forms. Tab leads to the table, arrows
+ * from cell to cell, Enter into one and out again.
+ */
 export class VeltoCustomCell {
   private edited: { cell: HTMLElement; model: CellModel; input: InputField } | undefined;
   private leaving: Promise<boolean> | undefined;
+  /** The cell that keys have reached. */
+  private last: HTMLElement | undefined;
 
   constructor(
     private readonly table: HTMLElement,
     private readonly owner: CellOwner,
   ) {
+    table.tabIndex = 0;
+    table.addEventListener('focusin', ({ target }) => this.onFocusIn(target));
     table.addEventListener('click', ({ target }) => {
       const cell = (target as Element).closest<HTMLElement>('td, [role=gridcell]');
       if (cell && cell !== this.edited?.cell) void this.onClick(cell);
@@ -93,8 +103,24 @@ export class VeltoCustomCell {
 
   private async onClick(cell: HTMLElement): Promise<void> {
     const started = await this.startEdit(cell);
+    if (!started && !this.edited) this.goTo(cell);
     const input = this.edited?.input;
     if (started && input instanceof VeltoDateBox) input.openPicker();
+  }
+
+  /** When Tab reaches the table, the focus goes to the cell that had it last. */
+  private onFocusIn(target: EventTarget | null): void {
+    if (target === this.table) {
+      const first = this.table.querySelector<HTMLElement>('td, [role=gridcell]');
+      const cell = this.last?.isConnected ? this.last : first;
+      if (cell) this.goTo(cell);
+    } else this.table.tabIndex = -1;
+  }
+
+  private goTo(cell: HTMLElement): void {
+    this.last = cell;
+    cell.tabIndex = -1;
+    cell.focus();
   }
 
   /** False when the cell cannot be edited, or the one before holds a fault. */
@@ -170,30 +196,52 @@ export class VeltoCustomCell {
   }
 
   private onFocusOut(next: Element | null): void {
+    if (!this.table.contains(next)) this.table.tabIndex = 0;
     if (!this.edited || this.edited.cell.contains(next)) return;
     // A list that the cell has opened is still part of the editing.
-    const popup = next?.closest('[role=dialog]');
+    const popup = next?.closest('dialog');
     if (!popup || popup.contains(this.table)) void this.leave();
   }
 
   private onKey(event: KeyboardEvent): void {
-    if (!this.edited) return;
     if (this.leaving) return event.preventDefault();
-    const { cell, model } = this.edited;
-    const { key, shiftKey } = event;
-    if (key === 'Escape') this.revert();
-    else if (key === 'Enter' && !shiftKey) void this.leave();
+    const isTaken = this.edited
+      ? this.onEditKey(event, this.edited)
+      : isCell(event.target) && this.onCellKey(event, event.target);
+    if (!isTaken) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  private onCellKey({ key }: KeyboardEvent, cell: HTMLElement): boolean {
+    if (key === 'Enter' || key === 'F2') void this.onClick(cell);
+    else if (!key.startsWith('Arrow')) return false;
+    else {
+      const step = /Up|Left/.test(key) ? 'previous' : 'next';
+      const next = findCell(cell, step, /Up|Down/.test(key), () => true);
+      if (next) this.goTo(next);
+    }
+    return true;
+  }
+
+  private onEditKey(
+    { key, shiftKey }: KeyboardEvent,
+    { cell, model }: { cell: HTMLElement; model: CellModel },
+  ): boolean {
+    if (key === 'Escape') {
+      this.revert();
+      if (!this.edited) this.goTo(cell);
+    } else if (key === 'Enter' && !shiftKey) void this.leave().then((left) => left && this.goTo(cell));
     else if (key === 'Tab' || (/^Arrow(Up|Down)$/.test(key) && !model.isDropDownField)) {
       const back = key === 'ArrowUp' || (key === 'Tab' && shiftKey);
       const next = findCell(cell, back ? 'previous' : 'next', key !== 'Tab', (other) =>
         isEditable(this.owner.modelOf(other)),
       );
       // Behind the last cell Tab leaves the table.
-      if (!next && key === 'Tab') return;
+      if (!next && key === 'Tab') return false;
       if (next) void this.startEdit(next);
-    } else return;
-    event.preventDefault();
-    event.stopPropagation();
+    } else return false;
+    return true;
   }
 }
 

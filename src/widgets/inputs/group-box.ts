@@ -1,7 +1,7 @@
 import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
 import { h, widgetOf, Widget, type WidgetLike } from '../../kit/index.ts';
+import { suiteAddress } from '../../net/index.ts';
 import './inputs.css';
-import { addressOf } from './server.ts';
 
 /** A feed table form whose group sub-forms stand in group boxes. */
 export interface GroupBoxOwner {
@@ -51,7 +51,7 @@ export class VeltoGroupBox extends Widget {
     const toggleClass = `groupToggle ${toggleStyle}`;
     this.toggle = h('button', { type: 'button', class: toggleClass, 'aria-label': label, 'aria-expanded': 'false' });
     this.header = h('div', { class: `groupHeader ${headerStyle}` }, shown, this.toggle);
-    if (image && label) this.header.prepend(h('img', { class: 'grpSubFormImage', src: addressOf(image), alt: '' }));
+    if (image && label) this.header.prepend(h('img', { class: 'grpSubFormImage', src: suiteAddress(image), alt: '' }));
     this.panel = h('div', { class: panelStyle }, this.header);
     this.element.append(this.panel);
     if (!content) return;

@@ -1,6 +1,6 @@
 import { debugLog, messageOf } from '../../base/index.ts';
 import { readPophelpAnswer } from '../../contract/index.ts';
-import { matching } from './lookups.ts';
+import { matching } from './lookup-records.ts';
 import { SuggestBox } from './suggest-box.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 

@@ -61,7 +61,10 @@ describe('every field', () => {
   test('says what is wrong where it is read out, until the user changes the field', async () => {
     const field = show(new VeltoTextBox(settings()));
     field.error = 'This is too much';
-    const told = () => (field.control.getAttribute('aria-describedby') ?? '').split(' ').map((id) => document.getElementById(id)?.textContent); // prettier-ignore
+    const told = () =>
+      (field.control.getAttribute('aria-describedby') ?? '')
+        .split(' ')
+        .map((id) => document.getElementById(id)?.textContent);
     expect(field.control.ariaInvalid).toBe('true');
     expect(told()).toEqual(['This is too much']);
     await userEvent.type(field.control, '1');
@@ -85,6 +88,14 @@ describe('numbers', () => {
     ['-12.5', 0, '-12'],
     ['1.2.3', 2, '1.23'],
     ['abc', 2, ''],
+    ['12,50', 2, '12.50'],
+    ['1.234,56 €', 2, '1234.56'],
+    ['1.234.567', 2, '1234567'],
+    ['1,23,456', 2, '123456'],
+    ['1,234', 2, '1234'],
+    ['−207,00', 2, '-207.00'],
+    ['١٢٫٥', 2, '12.5'],
+    ['१२३', 0, '123'],
   ])('%s with %i decimals is %s', (text, precision, expected) => expect(cleanNumber(text, precision)).toBe(expected));
 
   test.each([
@@ -115,6 +126,15 @@ test('a number that the user leaves alone stays as it came', () => {
   expect(host.get(fieldId)).toBe('1,234.50');
   field.enter('2,000.5 kg');
   expect(host.get(fieldId)).toBe('2000');
+});
+
+test('the commas between its groups are not taken for a decimal point when it is changed', async () => {
+  host.set(fieldId, '1,234');
+  const { control } = show(new NumberField({ ...settings(), precision: 2 }));
+  control.focus();
+  control.setSelectionRange(5, 5);
+  document.execCommand('insertText', false, '5');
+  expect([control.value, control.selectionStart]).toEqual(['12345', 5]);
 });
 
 describe('dates and times', () => {
@@ -165,7 +185,10 @@ describe('dates and times', () => {
 });
 
 describe('lists', () => {
-  const options = new Map([['Cash', 'CASH'], ['14 days', 'D14']]); // prettier-ignore
+  const options = new Map([
+    ['Cash', 'CASH'],
+    ['14 days', 'D14'],
+  ]);
 
   test.each([
     ['d14', '14 days', 'D14'],
@@ -184,13 +207,24 @@ describe('lists', () => {
     const many = new Map(Array.from({ length: 5000 }, (_, at) => [`Option ${at}`, `O${at}`]));
     const { control } = show(new ListField({ ...settings(), fieldId: 'Detail1.1.long', options: many }));
     control.dispatchEvent(new MouseEvent('mousedown', { cancelable: true }));
-    const popup = document.querySelector('[role=dialog]')!;
+    const popup = document.querySelector('dialog')!;
     expect(popup.querySelectorAll('[role=option]').length).toBeLessThan(40);
     await userEvent.type(popup.querySelector('input[type=search]')!, '4711');
     await userEvent.click(popup.querySelector('[role=option]')!);
-    await userEvent.click(popup.querySelector('.doneButton')!);
     expect(host.get('Detail1.1.long')).toBe('O4711');
     expect(popup.isConnected).toBe(false);
+  });
+
+  test('of two options with the same text each can be chosen', async () => {
+    const twins = [
+      ['Spare part', 'A'],
+      ['Spare part', 'B'],
+    ] as const;
+    const { control } = show(new ListField({ ...settings(), options: twins }));
+    for (const id of ['A', 'B', 'A']) {
+      await userEvent.selectOptions(control, id);
+      expect(host.get(fieldId)).toBe(id);
+    }
   });
 
   test('a picked suggestion becomes a token; a half typed one does not', async () => {
@@ -215,6 +249,27 @@ describe('what is no text', () => {
     field.control.focus();
     await userEvent.keyboard(field instanceof RatingField ? '{ArrowRight}' : ' ');
     expect(host.get(fieldId)).toBe(second);
+  });
+
+  test('stars are set by a tap or a slide, not by a finger that scrolls past', () => {
+    const field = show(new RatingField(settings()));
+    const strip = field.element.querySelector('.starRating')!;
+    const { left, top } = strip.getBoundingClientRect();
+    const touch = (name: string, star: number, down = 0) => {
+      const place = { clientX: left + star * 32 - 16, clientY: top + 9 + down };
+      strip.dispatchEvent(new PointerEvent(name, { ...place, isPrimary: true, pointerId: 1, bubbles: true }));
+    };
+    vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {});
+    strip.dispatchEvent(new MouseEvent('click', { clientX: left + 80, bubbles: true }));
+    expect(host.get(fieldId)).toBe('3');
+    touch('pointerdown', 5);
+    touch('pointermove', 5, 60);
+    touch('pointerup', 5, 60);
+    expect(field.value).toBe('3');
+    touch('pointerdown', 1);
+    touch('pointermove', 4);
+    touch('pointerup', 4);
+    expect(host.get(fieldId)).toBe('4');
   });
 
   test('plus and minus go by the row’s step and never below nothing', async () => {
@@ -246,7 +301,11 @@ describe('a table inside a field', () => {
 
   test('starts with three columns and an empty row', () => {
     const field = show(new VeltoCustomWidgetPanel(settings()));
-    expect([...field.element.querySelectorAll('input')].map((input) => input.ariaLabel)).toEqual(['Pend Stk.', 'Batch No.', 'Expiry']); // prettier-ignore
+    expect([...field.element.querySelectorAll('input')].map((input) => input.ariaLabel)).toEqual([
+      'Pend Stk.',
+      'Batch No.',
+      'Expiry',
+    ]);
   });
 
   test('changes, adds and removes rows in its one text', async () => {
@@ -255,20 +314,27 @@ describe('a table inside a field', () => {
     expect(element.querySelector('input')!.ariaLabel).toBe('Stock');
     await userEvent.fill(page.getByLabelText('Stock').first(), '50|');
     await userEvent.click(element.querySelector('[aria-label="Add a row"]')!);
-    expect(rows()).toEqual([['1', '50/|B1'], ['10', '7|B2'], ['11', '|']]); // prettier-ignore
+    expect(rows()).toEqual([
+      ['1', '50/|B1'],
+      ['10', '7|B2'],
+      ['11', '|'],
+    ]);
     await userEvent.click(element.querySelector('[aria-label="Remove the row"]')!);
-    expect(rows()).toEqual([['10', '7|B2'], ['11', '|']]); // prettier-ignore
+    expect(rows()).toEqual([
+      ['10', '7|B2'],
+      ['11', '|'],
+    ]);
   });
 });
 
 test('the answers of a question are kept when one is correct and all fit', async () => {
   const field = show(new AnswerOptionsInput({ ...settings(), maxLength: 60 }));
   await userEvent.click(field.control);
-  const popup = document.querySelector('[role=dialog]')!;
+  const popup = document.querySelector('dialog')!;
   const [correct, answer] = popup.querySelectorAll<HTMLInputElement>('.answerOption input');
   const finish = async () => {
     await userEvent.click(popup.querySelector('.doneButton')!);
-    const alert = document.querySelector('dialog');
+    const alert = document.querySelector<HTMLDialogElement>('#customAlertBox');
     const message = alert?.querySelector('p')?.textContent;
     alert?.close();
     return message;
@@ -290,7 +356,11 @@ describe('group boxes', () => {
   test('opening one tells its form and then the maps', async () => {
     const told: string[] = [];
     Object.assign(window, { refreshMap: () => told.push('map'), refreshBipolarMap: () => told.push('route') });
-    const owner = { allowsGroupSelection: true, updateGroupSubForm: (label: string) => told.push(label), closeGroupSubForm: () => told.push('closed') }; // prettier-ignore
+    const owner = {
+      allowsGroupSelection: true,
+      updateGroupSubForm: (label: string) => told.push(label),
+      closeGroupSubForm: () => told.push('closed'),
+    };
     const { element } = box('Delivery', { subForm: true, owner });
     document.body.append(element);
     await userEvent.click(element.querySelector('button')!);

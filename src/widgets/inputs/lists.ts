@@ -1,18 +1,7 @@
-import {
-  checkNull,
-  DynamicHashMap,
-  equalsIgnoreCase,
-  messageOf,
-  parseDataModelJsonToOptionMap,
-  plainAlert,
-} from '../../base/index.ts';
+import { checkNull, equalsIgnoreCase, messageOf, plainAlert } from '../../base/index.ts';
 import { plainPophelpAnswer, type PophelpRow } from '../../contract/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
 import { MVeltoPopHelp } from './lookup-popups.ts';
-
-/** Gives the JSON of a list from what the device holds for a form; the empty text when it has none. */
-export type ListHolder = (listName: string) => string | Promise<string>;
 
 /** The JSON of a list: the device's copy, else the server's file. The empty text when there is none to be had. */
 export async function loadScopeDataList(listName: string, isShared = false): Promise<string> {
@@ -25,20 +14,15 @@ export async function loadScopeDataList(listName: string, isShared = false): Pro
   }
 }
 
-/** Display text to id, for a list field. What a form's holder gives is kept for the times without it. */
-export async function loadOptions(listName: string, holder?: ListHolder): Promise<DynamicHashMap<string>> {
-  const json = holder ? await holder(listName) : await loadScopeDataList(listName);
-  if (holder && json) await VeltoStorage.setItem(listName, json);
-  return json ? parseDataModelJsonToOptionMap(json) : new DynamicHashMap<string>();
-}
-
 /** From here on a list is searched in a popup: a device's own list takes long to open, and longer to read. */
 const longList = 100;
 const opening = ['Enter', ' ', 'ArrowDown', 'ArrowUp'];
 
+/** Display texts with their ids. Two options may have the same text. */
+export type ListOptions = Iterable<readonly [text: string, id: string]>;
+
 export interface ListSettings extends FieldSettings {
-  /** Display text to id. */
-  options?: ReadonlyMap<string, string>;
+  options?: ListOptions;
 }
 
 /** A list box. */
@@ -48,7 +32,7 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
   }
 
   /** For a list that arrives after its field. */
-  setOptions(options: ReadonlyMap<string, string>): void {
+  setOptions(options: ListOptions): void {
     this.settings = { ...this.settings, options };
     this.refresh();
   }
@@ -87,11 +71,9 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
   }
 
   private openPopup(): void {
-    const { control, settings } = this;
-    const options = settings.options!;
-    const rows = [...options].map(([text]) => ({ text }));
-    const value = control.selectedOptions[0]?.text;
-    const done = ([row]: PophelpRow[]) => row && this.enter(options.get(row.text!)!);
-    new MVeltoPopHelp({ ...plainPophelpAnswer, rows }, { title: settings.label, value, done }).show();
+    const { label: title, options = [] } = this.settings;
+    const rows = Array.from(options, ([text, id]) => ({ id, text }));
+    const done = ([row]: PophelpRow[]) => row && this.enter(row.id!);
+    new MVeltoPopHelp({ ...plainPophelpAnswer, rows }, { title, value: this.value, columns: ['text'], done }).show();
   }
 }

@@ -1,9 +1,9 @@
-import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { equalsIgnoreCase, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
-import { RequestStopped } from '../../net/index.ts';
-import { drawRecord } from './lookup-list.ts';
+import { tellFailure } from '../../net/index.ts';
 import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
-import { PophelpSuggestOracle, valueOfRow, type LookupQuery, type PophelpSuggestion } from './lookups.ts';
+import { drawRecord, valueOfRow } from './lookup-records.ts';
+import { PophelpSuggestOracle, type LookupQuery, type PophelpSuggestion } from './lookups.ts';
 import { SuggestBox } from './suggest-box.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 
@@ -27,6 +27,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const hasModel = Boolean(settings.definition?.dataModelName);
     if (hasModel || settings.query) {
       control.setAttribute('role', 'combobox');
+      control.setAttribute('aria-expanded', 'false');
       control.addEventListener('focus', () => this.offer(), { once: true });
     }
     if (!hasModel && !settings.list) return;
@@ -35,7 +36,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     button.className = 'pophelpImg-Editor';
     button.setAttribute('aria-label', `List of ${settings.label ?? 'values'}`);
     button.addEventListener('click', () => {
-      // Takes the keyboard away; a table's cell stays open as long as the focus is in its field.
+      // Moving the focus closes the phone's keyboard, and keeps it inside the field, so that a table cell stays open.
       button.focus();
       void this.openList();
     });
@@ -58,32 +59,39 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const { definition } = this.settings;
     const isSearched =
       definition?.sqlStr === '?' && this.control.value.length >= PophelpMetadata.searchLength(definition);
-    // What was typed is on its way to the server, and the keyboard on its way out.
+    // Give the search that is running, and the closing keyboard, time to finish.
     if (isSearched) await new Promise((resolve) => setTimeout(resolve, 500));
     try {
       let popup: MVeltoPopHelp | undefined;
       const renewed = (news: PophelpAnswer) => popup?.renew(news);
       const answer = (await whileBusy(() => this.oracle.readModel())) ?? (await this.settings.list!(renewed));
-      const done = (records: PophelpRow[]) => {
-        // The list shows which of them are chosen.
+      const done = (records: PophelpRow[], others: string[]) => {
+        // The list returns the complete selection, so the tokens are replaced.
         if (answer.multiple && this.tokens) this.tokens.value = '';
-        this.choose(records, answer);
+        this.choose(records, answer, answer.multiple ? others : []);
       };
       const isWide = answer.multiple && equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER');
       const Popup = isWide ? MultiSelectGridPopup : MVeltoPopHelp;
-      popup = new Popup(answer, { title: this.settings.label, value: this.value, done });
+      popup = new Popup(answer, {
+        title: this.settings.label,
+        value: this.value.replaceAll(this.separator, ','),
+        done,
+      });
       popup.show();
     } catch (error) {
-      // A request that stopped has told the user.
-      if (!(error instanceof RequestStopped)) plainAlert(`getMVPopUpXmlString :: Exception :${messageOf(error)}`);
+      tellFailure(error, 'getMVPopUpXmlString :: Exception :');
     }
   }
 
-  private choose(records: PophelpRow[], answer: PophelpAnswer): void {
-    // Where one record may be chosen, none means that the old one stays.
+  private get separator(): string {
+    return this.settings.separator || ',';
+  }
+
+  private choose(records: PophelpRow[], answer: PophelpAnswer, others: string[] = []): void {
+    // In a single selection, nothing chosen means: keep the old value.
     if (!records[0] && !answer.multiple) return;
     if (records[0]) this.settings.host.recordPicked?.(this.fieldId, records[0]);
-    this.enter(records.map((record) => valueOfRow(record, answer)).join(','));
+    this.enter([...others, ...records.map((record) => valueOfRow(record, answer))].join(this.separator));
   }
 
   private offer(): void {
@@ -92,8 +100,9 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
       // A list on the device opens at once; the server is asked when enough is typed to choose from.
       minLength: definition?.dataModelName ? 0 : definition ? PophelpMetadata.searchLength(definition) : 1,
       find: (typed, signal) => this.oracle.requestSuggestions(typed, query?.(typed) ?? null, signal),
-      draw: ({ record, answer }) => drawRecord(record, answer),
+      draw: ({ record, answer, columns }) => drawRecord(record, answer, columns),
       pick: ({ record, answer }) => this.choose([record], answer),
+      isOneMeant: true,
     });
     this.onDispose(() => box.dispose());
   }

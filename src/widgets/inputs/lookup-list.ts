@@ -1,45 +1,16 @@
-import { cdata, checkNull, VeltoGlobal } from '../../base/index.ts';
+import { checkNull } from '../../base/index.ts';
 import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { bringsKeyboard } from './focus.ts';
-import { getDisplayLabelForPophelp, matchingRows, valueOfRow } from './lookups.ts';
-import { addressOf } from './server.ts';
+import {
+  drawRecord,
+  getDisplayLabelForPophelp,
+  matchingRows,
+  tellingColumns,
+  valueOfRow,
+  type TellingColumns,
+} from './lookup-records.ts';
 import { VirtualList } from './virtual-list.ts';
-
-/** Picture of a record, where its lookup has some. */
-export function thumbnailOf(row: PophelpRow, { thumbImageCol, thumbAltCol }: PophelpAnswer): HTMLElement[] {
-  const address = row[thumbImageCol];
-  if (!address) return [];
-  return [
-    h('img', {
-      class: 'velto-suggestBoxPopupImage',
-      src: addressOf(address),
-      alt: row[thumbAltCol] ?? '',
-      loading: 'lazy',
-    }),
-  ];
-}
-
-/** A record in two lines: what goes into the field, and the columns that tell most. */
-export function drawRecord(row: PophelpRow, answer: PophelpAnswer): HTMLElement[] {
-  const value = valueOfRow(row, answer);
-  const others = Object.entries(row)
-    .filter(([column, text], at) => at !== answer.defaultCol - 1 && column !== answer.thumbImageCol && text)
-    .slice(0, 3)
-    .map(([, text]) => text);
-  const texts = [h('span', { class: 'velto-SuggestBoxValue' }, value)];
-  if (others.length) texts.push(h('span', { class: 'recordDetail' }, others.join(' · ')));
-  return [...thumbnailOf(row, answer), h('span', { class: 'recordTexts' }, ...texts)];
-}
-
-/** A chosen record as XML: one element a column, named after its title. */
-export function recordXml(row: PophelpRow): string {
-  const columns = Object.entries(row).map(([title, text]) => {
-    const name = title.trim().replaceAll(' ', '_').toLowerCase();
-    return `<${name}>${cdata(text.trim())}</${name}>`;
-  });
-  return `<root>${columns.join('')}</root>`;
-}
 
 /** Whether a record is among the values that a field holds, separated by commas. */
 export function matchWithCSV(source: string | null, match: string, feedValue: string, defaultCol = 1): boolean {
@@ -56,13 +27,22 @@ export function matchWithCSV(source: string | null, match: string, feedValue: st
 export interface LookupListSettings {
   /** Values that the field holds, separated by commas. */
   value?: string;
+  columns?: TellingColumns;
   /** One cell a column, under titles. */
   table?: boolean;
-  /** Enter was pressed. */
+  /** The user has chosen. */
   done(): void;
 }
 
-const rowHeight = 52;
+const steps: Record<string, number> = {
+  ArrowDown: 1,
+  ArrowUp: -1,
+  PageDown: 8,
+  PageUp: -8,
+  End: Infinity,
+  Home: -Infinity,
+};
+let lists = 0;
 
 /** Records to choose from, one or several, with a search box. */
 export class LookupList extends Widget {
@@ -72,37 +52,51 @@ export class LookupList extends Widget {
     class: 'searchboxinput findboxinput searchInputTextBox subheaderSearch',
     placeholder: 'Search',
     'aria-label': 'Search',
+    enterkeyhint: 'search',
+    autocomplete: 'off',
+    dir: 'auto',
   });
   private readonly all = h('input', { type: 'checkbox', id: 'MVeltoPopHelp_selectAll' });
   private readonly note = h('p', { class: 'lookupNote', role: 'status' });
-  private readonly list: VirtualList<PophelpRow>;
-  private rows: readonly PophelpRow[];
-  private current: PophelpRow | undefined;
+  private readonly id = `lookupList${++lists}`;
+  private readonly list = new VirtualList<PophelpRow>((row, index) => this.drawRow(row, index));
+  private readonly columns: TellingColumns;
+  /** Values of all records that the list has shown, also before it was renewed. */
+  private readonly listed = new Set<string>();
+  private rows: readonly PophelpRow[] = [];
+  /** Index of the record that the arrow keys have reached; -1 for none. */
+  private current = -1;
 
   constructor(
     private readonly answer: PophelpAnswer,
     private readonly settings: LookupListSettings,
   ) {
     super(h('div', { class: settings.table ? 'lookupList lookupTable' : 'lookupList' }));
-    this.rows = answer.rows;
-    this.list = new VirtualList<PophelpRow>(rowHeight, (row) => this.drawRow(row));
+    this.columns = settings.columns ?? (settings.table ? Object.keys(answer.rows[0] ?? {}) : tellingColumns(answer));
+    this.take(answer.rows);
     const { element: rows } = this.list;
     const ariaMultiSelectable = String(answer.multiple);
-    Object.assign(rows, { role: 'listbox', tabIndex: 0, ariaLabel: answer.title || 'Records', ariaMultiSelectable });
+    Object.assign(rows, {
+      id: this.id,
+      role: 'listbox',
+      tabIndex: 0,
+      ariaLabel: answer.title || 'Records',
+      ariaMultiSelectable,
+    });
     this.element.append(h('div', { class: 'lookupSearch' }, this.box));
     if (answer.multiple) this.element.append(h('label', { class: 'popHelpLabel' }, this.all, 'Select All'));
-    if (settings.table && answer.rows[0]) this.element.append(this.drawTitles(answer.rows[0]));
+    if (settings.table) this.element.append(this.drawTitles());
     this.element.append(this.note, rows);
     for (const row of answer.rows) if (this.isHeld(row)) this.selected.add(row);
-    this.box.addEventListener('input', () => this.search(this.box.value));
-    this.box.addEventListener('keydown', (event) => this.onKey(event, event.ctrlKey));
-    rows.addEventListener('keydown', (event) => this.onKey(event, true));
+    this.box.addEventListener('input', () => this.search());
+    this.box.addEventListener('keydown', (event) => this.onSearchKey(event));
+    rows.addEventListener('keydown', (event) => this.onKey(event));
     this.all.addEventListener('change', () => this.selectAll(this.all.checked));
   }
 
   /** Once the list stands in the page. */
   open(): void {
-    this.search('');
+    this.search();
     const chosen = this.rows.findIndex((row) => this.selected.has(row));
     if (chosen > 0) this.list.scrollTo(chosen);
     if (!bringsKeyboard()) this.box.focus();
@@ -116,9 +110,20 @@ export class LookupList extends Widget {
   /** The server has other records by now. What is chosen stays chosen. */
   renew(rows: readonly PophelpRow[]): void {
     const known = new Map(this.rows.map((row) => [JSON.stringify(row), row]));
-    this.rows = rows.map((row) => known.get(JSON.stringify(row)) ?? row);
-    this.list.update(matchingRows(this.rows, this.box.value));
+    this.take(rows.map((row) => known.get(JSON.stringify(row)) ?? row));
+    this.list.update(this.find());
     this.showSelection();
+  }
+
+  /** Values of the field that are not in this list. They must survive a new selection. */
+  get others(): string[] {
+    const held = (this.settings.value ?? '').split(',').map(checkNull);
+    return held.filter((value) => value && !this.listed.has(value));
+  }
+
+  private take(rows: readonly PophelpRow[]): void {
+    this.rows = rows;
+    for (const row of rows) this.listed.add(checkNull(valueOfRow(row, this.answer)));
   }
 
   private isHeld(row: PophelpRow): boolean {
@@ -128,45 +133,51 @@ export class LookupList extends Widget {
     return value === held || matchWithCSV(held, value, Object.values(row).join('-'), this.answer.defaultCol);
   }
 
-  private search(text: string): void {
-    VeltoGlobal.getInstance().findText = text;
-    this.current = undefined;
-    this.list.items = matchingRows(this.rows, text);
+  private find(): readonly PophelpRow[] {
+    return matchingRows(this.rows, this.box.value, this.columns);
+  }
+
+  private search(): void {
+    this.current = -1;
+    this.list.items = this.find();
     this.showSelection();
   }
 
-  private drawTitles(row: PophelpRow): HTMLElement {
-    const titles = Object.keys(row).map((column) => h('span', {}, getDisplayLabelForPophelp(column)));
+  private drawTitles(): HTMLElement {
+    const titles = this.columns.map((column) => h('span', {}, getDisplayLabelForPophelp(column)));
     return h('div', { class: 'lookupTitles', 'aria-hidden': 'true' }, h('span'), ...titles);
   }
 
-  private drawRow(row: PophelpRow): HTMLElement {
-    const { answer, settings } = this;
+  private drawRow(row: PophelpRow, index: number): HTMLElement {
+    const { answer, columns, settings } = this;
     const checked = this.selected.has(row);
-    const mark = h('input', {
-      type: answer.multiple ? 'checkbox' : 'radio',
-      checked,
-      tabindex: -1,
-      'aria-hidden': 'true',
-    });
+    const type = answer.multiple ? 'checkbox' : 'radio';
     const texts = settings.table
-      ? Object.values(row).map((text) => h('span', { title: text }, text))
-      : drawRecord(row, answer);
+      ? columns.map((column) => h('span', { title: row[column] }, row[column] ?? ''))
+      : drawRecord(row, answer, columns);
     return h(
       'div',
       {
-        class: `item${checked ? ' selectedBorder' : ''}${row === this.current ? ' item-selected' : ''}`,
+        id: `${this.id}.${index}`,
+        class: `item${checked ? ' selectedBorder' : ''}${index === this.current ? ' item-selected' : ''}`,
         role: 'option',
         'aria-selected': String(checked),
-        style: `height:${rowHeight}px`,
-        onclick: () => this.onCheckBoxSelected(row),
+        'aria-posinset': index + 1,
+        'aria-setsize': this.list.items.length,
+        onclick: () => this.pick(row),
       },
-      mark,
+      h('input', { type, checked, inert: true }),
       ...texts,
     );
   }
 
-  /** A tap on a record. Where one may be chosen, it takes the place of the other. */
+  /** In a single selection one tap chooses and closes the list. */
+  private pick(row: PophelpRow): void {
+    this.onCheckBoxSelected(row);
+    if (!this.answer.multiple) this.settings.done();
+  }
+
+  /** In a single selection the new record replaces the old one; in a multiple one a tap toggles. */
   onCheckBoxSelected(row: PophelpRow): void {
     const { multiple } = this.answer;
     if (!multiple) this.selected.clear();
@@ -190,24 +201,45 @@ export class LookupList extends Widget {
     this.all.checked = chosen > 0 && chosen === items.length;
     this.all.indeterminate = chosen > 0 && chosen < items.length;
     this.list.redraw();
+    this.list.element.setAttribute('aria-activedescendant', this.current < 0 ? '' : `${this.id}.${this.current}`);
   }
 
-  /** The search box has the arrows for itself: there they count with Ctrl. A blank is typed as long as no row is current. */
-  private onKey(event: KeyboardEvent, moves: boolean): void {
+  private goTo(index: number): void {
+    this.current = Math.max(0, Math.min(this.list.items.length - 1, index));
+    this.list.scrollTo(this.current);
+    this.showSelection();
+  }
+
+  /** Down moves into the list. Enter, the phone's search key, chooses a record only when a single one is left. */
+  private onSearchKey(event: KeyboardEvent): void {
     const { items } = this.list;
-    const at = this.current ? items.indexOf(this.current) : -1;
-    if (event.key === 'Enter') {
-      // Whoever has searched until one record is left means that one.
-      const meant = this.current ?? (this.box.value && items.length === 1 ? items[0] : undefined);
-      if (meant && !this.selected.has(meant)) this.onCheckBoxSelected(meant);
-      this.settings.done();
-    } else if (event.key === ' ' && this.current) this.onCheckBoxSelected(this.current);
-    else if (moves && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
-      const next = Math.max(0, Math.min(items.length - 1, at + (event.key === 'ArrowDown' ? 1 : -1)));
-      this.current = items[next];
-      this.list.redraw();
-      this.list.scrollTo(next);
+    if (event.key === 'Enter' && !event.isComposing) {
+      if (this.box.value && items.length === 1) this.finish(items[0]!);
+      else if (bringsKeyboard()) this.box.blur();
+    } else if (event.key === 'ArrowDown' && items.length) {
+      this.list.element.focus();
+      this.goTo(this.current + 1);
     } else return;
     event.preventDefault();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { key } = event;
+    const row = this.list.items[this.current];
+    if (key === 'ArrowUp' && this.current <= 0) this.box.focus();
+    else if (key in steps) this.goTo(this.current + steps[key]!);
+    else if (key === ' ' && row) this.onCheckBoxSelected(row);
+    else if (key === 'Enter' && (row || this.selected.size)) this.finish(row);
+    else {
+      // Letters typed in the list continue the search.
+      if (key.length === 1 && !event.ctrlKey && !event.metaKey) this.box.focus();
+      return;
+    }
+    event.preventDefault();
+  }
+
+  private finish(row?: PophelpRow): void {
+    if (row && !this.selected.has(row)) this.onCheckBoxSelected(row);
+    this.settings.done();
   }
 }

@@ -2,13 +2,17 @@ import { mdiFullscreen } from '@mdi/js';
 import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
 import { h, icon } from '../../kit/index.ts';
 import { EntryPopup } from './entry-popup.ts';
-import { LookupList, recordXml } from './lookup-list.ts';
+import { LookupList } from './lookup-list.ts';
+import type { TellingColumns } from './lookup-records.ts';
 
 export interface PophelpSettings {
   title?: string;
   /** Values that the field holds, separated by commas. */
   value?: string;
-  done(records: PophelpRow[]): void;
+  /** Columns to show, where the list doesn't choose them by what they hold. */
+  columns?: TellingColumns;
+  /** `others` are values of the field that the list knows nothing of. */
+  done(records: PophelpRow[], others: string[]): void;
 }
 
 /** The list of a lookup: records to choose from, with a search box. */
@@ -21,8 +25,8 @@ export class MVeltoPopHelp extends EntryPopup {
     table = false,
   ) {
     super(answer.title || settings.title || 'Choose');
-    const list = new LookupList(answer, { value: settings.value, table, done: () => this.finish() });
-    this.list = this.add(list);
+    const { value, columns } = settings;
+    this.list = this.add(new LookupList(answer, { value, columns, table, done: () => this.finish() }));
   }
 
   override show(): void {
@@ -36,7 +40,7 @@ export class MVeltoPopHelp extends EntryPopup {
   }
 
   protected override take(): void {
-    this.settings.done([...this.list.selected]);
+    this.settings.done([...this.list.selected], this.list.others);
   }
 }
 
@@ -54,10 +58,5 @@ export class MultiSelectGridPopup extends MVeltoPopHelp {
       this.list.redraw();
     });
     this.element.querySelector('.popupTitle')!.after(toggle);
-  }
-
-  /** The chosen records, each as a small XML text. */
-  get selectedRecords(): string[] {
-    return [...this.list.selected].map(recordXml);
   }
 }

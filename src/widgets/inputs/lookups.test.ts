@@ -1,11 +1,20 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { headOf, recordsOf } from '../../../server/company/index.ts';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { parseXml, VeltoConstants } from '../../base/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { parseXml } from '../../base/index.ts';
 import { PophelpMetadata } from '../../contract/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
-import { autoSearchPath, bindFilter, FieldValues, getMVPopUpXmlString, LookupField, matchWithCSV, type LookupSettings } from './index.ts'; // prettier-ignore
+import {
+  autoSearchPath,
+  bindFilter,
+  FieldValues,
+  getMVPopUpXmlString,
+  LookupField,
+  matchWithCSV,
+  type LookupSettings,
+} from './index.ts';
 
 const customers = { objName: 'sales_order', formNo: 1, fieldName: 'cust_code', paramXml: '<a/>' };
 const query = (typed: string) => ({ path: autoSearchPath(customers, typed), storageKey: `customers ${typed}` });
@@ -16,16 +25,11 @@ let suite: TestSuite;
 let field: LookupField | undefined;
 
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.clear();
-  VeltoConstants.userId = 'MAYA';
-  vi.spyOn(console, 'log').mockImplementation(() => {});
+  suite = startSession('MAYA');
 });
 afterEach(async () => {
   field?.dispose();
   for (const key of await VeltoStorage.getKeys()) await VeltoStorage.removeItem(key);
-  suite.stop();
 });
 
 function show(more: Partial<LookupSettings>, host = new FieldValues()) {
@@ -37,7 +41,8 @@ function show(more: Partial<LookupSettings>, host = new FieldValues()) {
     ...more,
   });
   document.body.append(field.element);
-  const options = () => [...field!.element.querySelectorAll('[role=option] .velto-SuggestBoxValue')].map((option) => option.textContent); // prettier-ignore
+  const options = () =>
+    [...field!.element.querySelectorAll('[role=option] .velto-SuggestBoxValue')].map((option) => option.textContent);
   return { field, host, options, box: field.control };
 }
 const searches = () => suite.requests.map(({ url }) => new URLSearchParams(url.split('?')[1]).get('CUST_CODE'));
@@ -47,12 +52,12 @@ describe('a lookup that the server answers', () => {
     const { box, options } = show({ query });
     await userEvent.click(box);
     await userEvent.type(box, 'alb');
-    await vi.waitFor(() => expect(options()).toEqual(['C1001']));
+    await vi.waitFor(() => expect(options()).toEqual(['Albion Stores']));
     expect(searches()).toEqual(['alb']);
     await userEvent.type(box, '{Backspace}');
     await vi.waitFor(() => expect(searches()).toEqual(['alb', 'al']));
     await userEvent.type(box, 'b');
-    await vi.waitFor(() => expect(options()).toEqual(['C1001']));
+    await vi.waitFor(() => expect(options()).toEqual(['Albion Stores']));
     expect(searches()).toEqual(['alb', 'al']);
   });
 
@@ -70,12 +75,12 @@ describe('a lookup that the server answers', () => {
   test('finds again without a network what it found before, and says so when it has nothing', async () => {
     const first = show({ query });
     await userEvent.type(first.box, 'alb');
-    await vi.waitFor(() => expect(first.options()).toEqual(['C1001']));
+    await vi.waitFor(() => expect(first.options()).toEqual(['Albion Stores']));
     first.field.dispose();
     suite.network = false;
     const { box, options, field: second } = show({ query });
     await userEvent.type(box, 'alb');
-    await vi.waitFor(() => expect(options()).toEqual(['C1001']));
+    await vi.waitFor(() => expect(options()).toEqual(['Albion Stores']));
     await userEvent.type(box, 'x');
     await vi.waitFor(() => expect(second.element.textContent).toContain('The list cannot be reached now'));
   });
@@ -89,6 +94,16 @@ describe('a lookup that the server answers', () => {
   });
 });
 
+test('a search finds what is shown, and not what programs keep beside it', async () => {
+  const { box, options, field } = show({ query });
+  await userEvent.type(box, 'al');
+  const offered = () => [...field.element.querySelectorAll('[role=option]')].map((option) => option.textContent!);
+  await vi.waitFor(() => expect(options()[0]).toBe('Albion Stores'));
+  // "false" stands in every record, "Salt Quay" in some.
+  expect(offered().filter((text) => !/al/i.test(text))).toEqual([]);
+  expect(offered()[0]).toContain('C1001 · Port Ellery');
+});
+
 test('a lookup on the device asks the server for no search and passes its filter', async () => {
   const host = new FieldValues([['Detail1.1.region', 'N']]);
   const { box, options } = show(
@@ -98,20 +113,36 @@ test('a lookup on the device asks the server for no search and passes its filter
   await userEvent.click(box);
   await vi.waitFor(() => expect(options().length).toBeGreaterThan(1));
   const shown = options();
-  expect(shown).toContain('C1001');
-  expect(shown).not.toContain('C1002');
+  expect(shown).toContain('Albion Stores');
+  expect(shown).not.toContain('Bay Trading');
   expect(suite.requests.filter(({ url }) => url.includes('AUTO_SEARCH'))).toEqual([]);
 });
 
 test('a list on the device lets several be chosen, by the column that the definition names', async () => {
-  const host = new FieldValues([['Detail1.1.cust_code', 'Cedar & Sons']]);
+  const host = new FieldValues([['Detail1.1.cust_code', 'Cedar & Sons,Sold last year']]);
   const several = definition({ dataModelName: 'customer', multiOpt: '1', defaultCol: '2' });
   const { element } = show({ definition: several, separator: ',' }, host).field;
   await userEvent.click(element.querySelector('button[aria-label^="List"]')!);
   await vi.waitFor(() => expect(document.querySelectorAll('.lookupList .selectedBorder')).toHaveLength(1));
   await userEvent.click(document.querySelector('.lookupList [role=option]')!);
   await userEvent.click(document.querySelector('.doneButton')!);
-  expect(host.get('Detail1.1.cust_code')).toBe('Cedar & Sons,Albion Stores');
+  // The list does not know every value of the field.
+  expect(host.get('Detail1.1.cust_code')).toBe('Sold last year,Cedar & Sons,Albion Stores');
+});
+
+test('keys search the list, walk through it and choose, and say where they are', async () => {
+  const host = new FieldValues();
+  const { element } = show({ definition: definition({ dataModelName: 'customer' }) }, host).field;
+  await userEvent.click(element.querySelector('button')!);
+  await vi.waitFor(() => expect(document.activeElement?.getAttribute('type')).toBe('search'));
+  await userEvent.keyboard('market{Enter}');
+  const list = document.querySelector('.lookupList [role=listbox]')!;
+  expect(list.querySelectorAll('[role=option]').length).toBeGreaterThan(1);
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}{ArrowDown}');
+  const reached = document.getElementById(list.getAttribute('aria-activedescendant')!)!.textContent;
+  await userEvent.keyboard('{Enter}');
+  expect(reached).toContain(host.get('Detail1.1.cust_code'));
+  expect(list.isConnected).toBe(false);
 });
 
 test('a kept list opens without the server, and takes in what is new there', async () => {
@@ -133,7 +164,10 @@ test('a kept list opens without the server, and takes in what is new there', asy
 });
 
 describe('a filter', () => {
-  const rows = [{ site: "O'Hara", qty: '5' }, { site: 'S1', qty: '7' }]; // prettier-ignore
+  const rows = [
+    { site: "O'Hara", qty: '5' },
+    { site: 'S1', qty: '7' },
+  ];
   test.each([
     ['compares columns with fields', 'site == :site:', 'S1', [1]],
     ['takes a quote in a value as it stands', 'site == :site:', "O'Hara", [0]],

@@ -4,14 +4,14 @@ import {
   compileExpression,
   debugLog,
   dummyInt,
-  DynamicHashMap,
   equalsIgnoreCase,
   messageOf,
   VeltoGlobal,
 } from '../../base/index.ts';
 import { readPophelpAnswer, type PophelpAnswer, type PophelpMetadata, type PophelpRow } from '../../contract/index.ts';
-import { checkResponse, getHostUrl, plainRequest, VeltoRequestBuilder } from '../../net/index.ts';
+import { askSuite } from '../../net/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
+import { matchingRows, tellingColumns, type TellingColumns } from './lookup-records.ts';
 
 /** A field's lookup as the server is asked for it. */
 export interface PophelpRequest {
@@ -32,9 +32,9 @@ export interface PophelpRequest {
 const queryOf = (params: Record<string, string | undefined>): string =>
   buildQueryString(Object.entries(params).filter((param): param is [string, string] => param[1] !== undefined));
 
-/** Address of the search that runs while the user types. */
+/** Address, below /tarvex/, of the search that runs while the user types. */
 export const autoSearchPath = (request: PophelpRequest, typed: string): string =>
-  `/tarvex/RIAWizardHandlerServlet?${queryOf({
+  `RIAWizardHandlerServlet?${queryOf({
     OBJ_NAME: request.objName,
     ACTION: 'AUTO_SEARCH_POPHELP',
     FIELD_NAME: request.fieldName,
@@ -47,19 +47,15 @@ export const autoSearchPath = (request: PophelpRequest, typed: string): string =
     [request.fieldName.toUpperCase()]: typed,
   })}`;
 
-/** What has come from the server serves also where the device has no room to keep it. */
-const keep = (storageKey: string, text: string) =>
-  VeltoStorage.setItem(storageKey, text).catch((error) => debugLog(`${storageKey}: ${messageOf(error)}`));
-
 /** Asks for a lookup's whole list and keeps the answer. */
 async function fetchList(
   servlet: string,
   request: PophelpRequest,
   more: Record<string, string | undefined>,
   storageKey: string,
-  envelope: Record<string, string> = {},
+  quiet = false,
 ): Promise<PophelpAnswer> {
-  const query = queryOf({
+  const parameters = {
     OBJ_NAME: request.objName,
     ACTION: 'OBJ_POPHELP',
     FORM_NO: String(request.formNo),
@@ -69,30 +65,16 @@ async function fetchList(
     ...more,
     PKVLAUE: request.record?.pkValue,
     EDIT_FLAG: request.record?.editFlag,
-  });
-  const builder = new VeltoRequestBuilder('POST', `/tarvex/${servlet}`);
-  builder.showLoading = !envelope.IS_BACKGROUND_SYNC;
-  builder.isRepeatable = true;
-  const { status, text } = await builder.sendMapRequest(
-    DynamicHashMap.of<string | null>({
-      REQUEST_DATA: query,
-      LOCAL_STORAGE_KEY: storageKey,
-      METHOD_NAME: null,
-      FORM_NO: String(request.formNo),
-      STORAGE_ID: null,
-      DETAIL_XML: null,
-      ...envelope,
-    }),
-  );
-  if (status !== 200) throw new Error(`The server answered with status ${status}`);
+  };
+  const text = await askSuite({ servlet, parameters, method: 'POST', isRepeatable: true, quiet });
   const answer = readPophelpAnswer(text);
-  await keep(storageKey, text);
+  await VeltoStorage.keepCopy(storageKey, text);
   return answer;
 }
 
 /**
- * A lookup's whole list: the kept answer at once, else the server's. A kept one is renewed behind it wherever the server
- * can be reached, so that no list grows old.
+ * A lookup's whole list: the cached answer at once, otherwise the server's. A cached one is renewed in the background,
+ * and `renewed` gets the new list.
  */
 export async function getMVPopUpXmlString(
   request: PophelpRequest,
@@ -103,17 +85,16 @@ export async function getMVPopUpXmlString(
   const isHostedEditor = objType === undefined && VeltoGlobal.getInstance().isHostedMode();
   const caller = isHostedEditor ? undefined : 'GWT_WIZARD_EDITOR';
   const more = { EDITOR_ID: editorId, CALL_FROM: caller, SQL_INPUT: sqlInput, OBJ_TYPE: objType };
-  const ask = (envelope?: Record<string, string>) =>
-    fetchList('RIAWizardHandlerServlet', request, more, storageKey, envelope);
+  const ask = (quiet?: boolean) => fetchList('RIAWizardHandlerServlet', request, more, storageKey, quiet);
   const kept = checkNull(await VeltoStorage.getItem(storageKey));
   if (!kept) return ask();
-  ask({ IS_BACKGROUND_SYNC: 'true' }).then(renewed, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));
+  ask(true).then(renewed, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));
   return readPophelpAnswer(kept);
 }
 
 /** The list of a report's filter field. It is always asked for: all fields of a report share one storage key. */
 export const getReportPophelp = (request: PophelpRequest, storageKey: string): Promise<PophelpAnswer> =>
-  fetchList('WebQXTRequestHandlerServlet', { ...request, formNo: 1 }, {}, storageKey, { FORM_NO: '-100' });
+  fetchList('WebQXTRequestHandlerServlet', { ...request, formNo: 1 }, {}, storageKey);
 
 /**
  * A lookup's filter, `cust_type == :order_type: && sites.indexOf(:site:) > -1` for instance: names are columns of the
@@ -126,7 +107,7 @@ export function bindFilter(expression: string, valueOfField: (field: string) => 
     return `form$.${field}`;
   });
   const holds = compileExpression(text);
-  return (row) => Boolean(holds({ ...row, value: row, form$ }));
+  return (row) => holds({ ...row, value: row, form$ });
 }
 
 /** How a field's typed text is looked up on the server. */
@@ -141,6 +122,15 @@ export interface LookupQuery {
 export interface PophelpSuggestion {
   record: PophelpRow;
   answer: PophelpAnswer;
+  columns: TellingColumns;
+}
+
+/** Searches the shown columns. `knowsMore`: when none matches, trust the server, which may search hidden ones. */
+function suggestionsOf(answer: PophelpAnswer, typed: string, knowsMore = false): PophelpSuggestion[] {
+  const columns = tellingColumns(answer);
+  const found = matchingRows(answer.rows, typed, columns);
+  const records = knowsMore && !found.length ? answer.rows : found;
+  return records.map((record) => ({ record, answer, columns }));
 }
 
 const readDataModel = async (name: string) => (await import('../../offline/index.ts')).getDataModelData(name);
@@ -149,8 +139,8 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 /** Finds the records for what the user types: in a data model of the device, in kept answers, or on the server. */
 export class PophelpSuggestOracle {
-  /** Answers by what was asked, for as long as the form is open. */
-  private readonly answers = new Map<string, PophelpAnswer>();
+  /** Results by search, kept while the form is open. */
+  private readonly found = new Map<string, PophelpSuggestion[]>();
   private model: PophelpAnswer | undefined;
 
   constructor(
@@ -175,29 +165,25 @@ export class PophelpSuggestOracle {
     signal: AbortSignal,
   ): Promise<PophelpSuggestion[]> {
     const model = await this.readModel();
-    if (model) return suggestionsOf({ ...model, rows: matchingRows(model.rows, typed) });
+    if (model) return suggestionsOf(model, typed);
     if (!query) return [];
     const searchKey = searchKeyOf(query.path, typed);
-    const answer = this.answers.get(searchKey) ?? (await this.findAnswer(query, typed, signal));
-    this.answers.set(searchKey, answer);
-    return suggestionsOf(answer);
+    const found = this.found.get(searchKey) ?? (await this.find(query, typed, signal));
+    this.found.set(searchKey, found);
+    return found;
   }
 
-  private async findAnswer(query: LookupQuery, typed: string, signal: AbortSignal): Promise<PophelpAnswer> {
+  private async find(query: LookupQuery, typed: string, signal: AbortSignal): Promise<PophelpSuggestion[]> {
     const { path, storageKey, sourceMode } = query;
     const kept = equalsIgnoreCase(checkNull(sourceMode), 'S') ? '' : checkNull(await VeltoStorage.getItem(storageKey));
-    if (kept) {
-      const answer = readPophelpAnswer(kept, this.definition);
-      return { ...answer, rows: matchingRows(answer.rows, typed) };
-    }
-    // Whoever types on has changed the question by then.
+    if (kept) return suggestionsOf(readPophelpAnswer(kept, this.definition), typed);
+    // Wait for further letters before asking the server.
     await pause(250);
     signal.throwIfAborted();
-    const given = await plainRequest('GET', getHostUrl() + path, { signal });
-    if (given.status !== 200 || !checkResponse(given)) throw new Error(`No lookup: status ${given.status}`);
-    const answer = readPophelpAnswer(given.text, this.definition);
-    await keep(storageKey, given.text);
-    return answer;
+    const text = await askSuite({ servlet: path, quiet: true, signal });
+    const answer = readPophelpAnswer(text, this.definition);
+    await VeltoStorage.keepCopy(storageKey, text);
+    return suggestionsOf(answer, typed, true);
   }
 
   /** Value of `SQL_INPUT` or `PARAMXML` in a request text. */
@@ -221,28 +207,3 @@ function searchKeyOf(path: string, typed: string): string {
   const values = ['SQL_INPUT', 'PARAMXML'].map((name) => PophelpSuggestOracle.getSqlInputOrParamXml(name, path));
   return values.every(Boolean) ? [...values, typed].join('\n') : path;
 }
-
-/** The items in whose text every typed word stands somewhere. */
-export function matching<T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] {
-  const words = typed.toLowerCase().split(/\s+/);
-  return items.filter((item) => {
-    const text = textOf(item).toLowerCase();
-    return words.every((word) => text.includes(word));
-  });
-}
-export const matchingRows = (rows: readonly PophelpRow[], typed: string): PophelpRow[] =>
-  matching(rows, typed, (row) => Object.values(row).join('\n'));
-
-/** Text of the column that goes into the field. */
-export const valueOfRow = (row: PophelpRow, { defaultCol }: Pick<PophelpAnswer, 'defaultCol'>): string =>
-  Object.values(row)[defaultCol - 1] ?? '';
-
-const suggestionsOf = (answer: PophelpAnswer): PophelpSuggestion[] => answer.rows.map((record) => ({ record, answer }));
-
-/** Heading of a column: "cust_code" is "Cust Code". */
-export const getDisplayLabelForPophelp = (column: string): string =>
-  column
-    .split(/_+/)
-    .filter(Boolean)
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ');

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
 import { replacePlainAlert } from '../../base/index.ts';
 import { readWeighingData } from '../../contract/index.ts';
 import { configureScanInput, evalCondition, ScanInput } from './index.ts';
@@ -10,14 +11,12 @@ let scan: ScanInput | undefined;
 const alerts = vi.fn();
 
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
+  suite = startSession('MAYA');
   alerts.mockClear();
   replacePlainAlert(alerts);
 });
 afterEach(() => {
   scan?.dispose();
-  suite.stop();
 });
 
 const lookup = '<INPUT field="item" kind="lookup" table="item" lookupField="item_code" returnField="item_descr"/>';
@@ -54,13 +53,22 @@ describe('a sequence of scans', () => {
     const { complete, scans } = start(`${lookup}<INPUT field="box"/>`);
     await scans('I2001{Enter}BOX7{Enter}');
     await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
-    expect(complete.mock.calls[0]![0]).toEqual([['item', 'Rice, long grain'], ['box', 'BOX7']]); // prettier-ignore
+    expect(complete.mock.calls[0]![0]).toEqual([
+      ['item', 'Rice, long grain'],
+      ['box', 'BOX7'],
+    ]);
   });
 
-  test('stays where it is when nothing is found', async () => {
+  test.each([
+    ['nothing is found', () => {}, 'Nothing found for I9'],
+    ['the server fails', () => suite.try('status500'), 'I9 could not be looked up. The server has not answered'],
+    ['the server refuses', () => suite.try('errors'), 'I9 could not be looked up. The server refused this.'],
+  ])('stays where it is when %s', async (_, prepare, told) => {
     const { input, complete, scans } = start(lookup);
+    prepare();
     await scans('I9{Enter}');
-    await vi.waitFor(() => expect(input.element.textContent).toContain('Nothing found for I9'));
+    await vi.waitFor(() => expect(input.element.textContent).toContain(told));
+    expect(alerts).not.toHaveBeenCalled();
     await scans('I2001{Enter}');
     await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
   });
@@ -69,7 +77,12 @@ describe('a sequence of scans', () => {
     const condition = '<CONDITION field="a"><![CDATA[SubString(1, X, 3, 2)]]></CONDITION>';
     const { complete, scans } = start(`<INPUT field="a"/><INPUT field="b"/><INPUT field="c"/>${condition}`);
     await scans('X1{Enter}C1{Enter}');
-    await vi.waitFor(() => expect(complete.mock.calls[0]?.[0]).toEqual([['a', 'X1'], ['c', 'C1']])); // prettier-ignore
+    await vi.waitFor(() =>
+      expect(complete.mock.calls[0]?.[0]).toEqual([
+        ['a', 'X1'],
+        ['c', 'C1'],
+      ]),
+    );
   });
 
   test('takes only Y and N where it checks, and the key code 0 for Enter', async () => {
@@ -89,7 +102,11 @@ describe('a sequence of scans', () => {
     await vi.waitFor(() => expect(input.element.textContent).toContain('Weighing in Progress...'));
     await scans('M1{Enter}');
     await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce(), 2000);
-    expect(complete.mock.calls[0]![0]).toEqual([['machine', 'M1'], ['NET', '12.350'], ['UNIT', 'kg']]); // prettier-ignore
+    expect(complete.mock.calls[0]![0]).toEqual([
+      ['machine', 'M1'],
+      ['NET', '12.350'],
+      ['UNIT', 'kg'],
+    ]);
     expect(input.element.querySelector('output')!.value).toBe('12.350');
   });
 

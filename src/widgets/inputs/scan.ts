@@ -1,7 +1,7 @@
 import { Events, messageOf, plainAlert } from '../../base/index.ts';
 import { readScanMetadata, type ScanLookup, type ScanMetadata, type ScanStep } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { askServer } from './server.ts';
+import { askSuite } from '../../net/index.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 import { WeighingScale } from './weighing.ts';
 
@@ -38,6 +38,7 @@ export class ScanInput extends Widget {
   readonly events = new Events<{ complete: [name: string, value: string][] }>();
   private readonly steps: ScanStep[];
   private readonly conditions: ScanMetadata['conditions'];
+  private readonly mapping: readonly string[];
   private readonly values = new Map<string, string>();
   /** -1 when the sequence has finished. */
   private index = 0;
@@ -54,7 +55,8 @@ export class ScanInput extends Widget {
     private readonly mode: ScanStep['mode'] = 'entry',
   ) {
     super(h('div', { class: 'scanInput' }));
-    const { steps, conditions } = readMetadata(metadata);
+    const { steps, conditions, mapping } = readMetadata(metadata);
+    this.mapping = mapping;
     this.steps = steps.filter((step) => step.mode === mode);
     this.conditions = conditions;
     this.element.append(h('label', { class: 'scanLabel' }, this.name, this.box), this.note, this.scale.element);
@@ -100,7 +102,19 @@ export class ScanInput extends Widget {
     // The next scan is typed into an empty box, also while this one is looked up.
     this.box.value = '';
     this.scale.stopWaiting();
-    this.work = this.work.then(() => this.accept(text)).catch((error) => plainAlert(messageOf(error)));
+    for (const part of this.readMapped(text))
+      this.work = this.work.then(() => this.accept(part)).catch((error) => plainAlert(messageOf(error)));
+  }
+
+  /** One code may hold the values of several inputs, as a JSON object. */
+  private readMapped(text: string): string[] {
+    if (!this.mapping.length || !text.startsWith('{')) return [text];
+    try {
+      const scanned = JSON.parse(text) as Record<string, unknown>;
+      return this.mapping.filter((name) => Object.hasOwn(scanned, name)).map((name) => String(scanned[name]));
+    } catch {
+      return [text];
+    }
   }
 
   private async accept(text: string): Promise<void> {
@@ -116,18 +130,21 @@ export class ScanInput extends Widget {
     try {
       const found = await this.executeLookupScanInput(lookup);
       if (found) this.values.set(lookup.returnColumn, found);
-      else if (found === '') this.note.textContent = `Nothing found for ${scanned}`;
+      else this.note.textContent = `Nothing found for ${scanned}`;
       return Boolean(found);
     } catch (error) {
-      plainAlert(`executeLookupScanInput RequestException : [${messageOf(error)}]`);
+      // A message in front would take what is scanned next.
+      this.note.textContent = `${scanned} could not be looked up. ${messageOf(error)}`;
       return false;
     }
   }
 
-  /** What the server has for the scanned value; empty when it has nothing, null when it has refused. */
-  private executeLookupScanInput({ table, field, returnField, returnColumn }: ScanLookup): Promise<string | null> {
+  /** What the server has for the scanned value; empty when it has nothing. */
+  private executeLookupScanInput({ table, field, returnField, returnColumn }: ScanLookup): Promise<string> {
     const value = this.values.get(returnColumn) ?? '';
-    return askServer('ScanLookupServlet', { TABLE: table, FIELD: field, RETFIELD: returnField, RET_COL: returnColumn, VALUE: value }); // prettier-ignore
+    const parameters = { TABLE: table, FIELD: field, RETFIELD: returnField, RET_COL: returnColumn, VALUE: value };
+    // Whoever scans on is not to be held up.
+    return askSuite({ servlet: 'ScanLookupServlet', parameters, method: 'POST', isRepeatable: true, quiet: true });
   }
 
   /** Moves on, to the input that the conditions of this one name where there are any. */

@@ -9,11 +9,15 @@ export interface SuggestSource<T> {
   pick(option: T): void;
   /** Characters that must be typed first. */
   minLength?: number;
+  /** Enter picks the option when only one is left, instead of keeping the typed text. */
+  isOneMeant?: boolean;
+  /** Shown when there are no options; with the empty text the list closes instead. */
+  nothing?: string;
 }
 
-const rowHeight = 48;
-const most = 5.2 * rowHeight;
-/** In milliseconds. Whoever waits longer is told what for. */
+/** How many rows are visible. The cut-off last one shows that the list goes on. */
+const most = 5.2;
+/** After so many milliseconds "Searching…" appears. */
 const patience = 700;
 let boxes = 0;
 
@@ -23,8 +27,6 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
   private readonly note = h('p', { role: 'status' });
   private readonly id = `suggestions${++boxes}`;
   private active = -1;
-  /** Height of the list where there is room for it. */
-  private wanted = 0;
   private asked = new AbortController();
 
   constructor(
@@ -32,7 +34,7 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     private readonly source: SuggestSource<T>,
   ) {
     super(h('div', { class: 'velto-SuggestBoxPopup', popover: 'manual' }));
-    this.list = new VirtualList<T>(rowHeight, (option, index) => this.drawOption(option, index));
+    this.list = new VirtualList<T>((option, index) => this.drawOption(option, index));
     this.list.element.classList.add('suggestPopupContent');
     Object.assign(this.list.element, { id: this.id, role: 'listbox' });
     this.element.append(this.list.element, this.note);
@@ -67,7 +69,7 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     const slow = setTimeout(() => signal.aborted || this.show([], 'Searching…'), patience);
     try {
       const options = await this.source.find(typed, signal);
-      if (!signal.aborted) this.show(options, options.length ? '' : 'Nothing found');
+      if (!signal.aborted) this.show(options, options.length ? '' : (this.source.nothing ?? 'Nothing found'));
     } catch {
       if (!signal.aborted) this.show([], 'The list cannot be reached now');
     } finally {
@@ -77,11 +79,13 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
 
   private show(options: readonly T[], note: string): void {
     if (document.activeElement !== this.box) return;
+    if (!options.length && !note) return this.hide();
     if (!this.isOpen) this.element.showPopover();
     this.note.textContent = note;
-    this.wanted = Math.min(most, options.length * rowHeight);
-    this.place();
     this.list.items = options;
+    this.place();
+    // The list has its final height only now, and may have room for more rows.
+    this.list.update(options);
     this.activate(-1);
   }
 
@@ -107,8 +111,12 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     const { left, top, bottom, width } = this.box.getBoundingClientRect();
     const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {};
     const [over, under] = [top - offsetTop, offsetTop + height - bottom];
-    const isOver = under < Math.max(this.wanted, rowHeight) && under < over;
-    this.list.element.style.height = `${Math.min(this.wanted, isOver ? over : under)}px`;
+    const { rowHeight, items } = this.list;
+    const wanted = Math.min(most, items.length) * rowHeight;
+    const isOver = under < Math.max(wanted, rowHeight) && under < over;
+    this.list.element.style.height = `${Math.min(wanted, isOver ? over : under)}px`;
+    // The suggestions themselves may lie over the box until they have their place.
+    this.element.style.visibility = 'hidden';
     const covering = document.elementFromPoint(left + width / 2, (top + bottom) / 2);
     // A narrow box, in a table for instance, has wider suggestions.
     const room = document.documentElement.clientWidth;
@@ -132,7 +140,6 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
         'aria-selected': String(selected),
         'aria-posinset': index + 1,
         'aria-setsize': this.list.items.length,
-        style: `height:${rowHeight}px`,
         onclick: () => this.pick(option),
       },
       ...this.source.draw(option),
@@ -154,14 +161,17 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
   }
 
   private onKey(event: KeyboardEvent): void {
-    const { length } = this.list.items;
-    const option = this.list.items[this.active];
+    const { items } = this.list;
+    const { length } = items;
+    const isOnly = this.source.isOneMeant && event.key === 'Enter' && length === 1;
+    const option = items[isOnly ? 0 : this.active];
     if (event.key === 'ArrowDown' && !this.isOpen) void this.suggest();
     else if (!this.isOpen) return;
     else if (event.key === 'ArrowDown') this.activate(Math.min(this.active + 1, length - 1));
     else if (event.key === 'ArrowUp') this.activate(Math.max(this.active - 1, -1));
     else if (event.key === 'Enter' && option) this.pick(option);
     else if (event.key === 'Escape') this.hide();
+    else if (event.key === 'Tab' && option) return this.pick(option);
     else return;
     event.preventDefault();
     event.stopPropagation();

@@ -1,5 +1,5 @@
 import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
-import { h, toggleClasses } from '../../kit/index.ts';
+import { h, onPointer, toggleClasses, Widget } from '../../kit/index.ts';
 import './inputs.css';
 import { InputField, type FieldSettings } from './field.ts';
 
@@ -89,15 +89,36 @@ export interface RatingSettings extends FieldSettings {
   stars?: number;
 }
 
-/** Stars to tap or to slide over; left of the first one is no star at all. */
+/** Stars to tap or to slide over; left of the first one means none. A finger that scrolls past changes nothing. */
 export class RatingField extends InputField<HTMLInputElement, RatingSettings> {
   constructor(settings: RatingSettings) {
     const { stars = 5 } = settings;
     super(h('input', { type: 'range', min: 0, max: stars, step: 1 }), settings, 'custom');
     const { control } = this;
-    const strip = h('span', { class: 'starRating', style: `--stars:${stars}` });
-    control.replaceWith(strip);
-    strip.append(control);
+    const strip = new Widget(h('span', { class: 'starRating', style: `--stars:${stars}` }));
+    control.replaceWith(strip.element);
+    strip.element.append(control);
+    this.onDispose(() => strip.dispose());
+    const starsAt = (x: number) => {
+      const { left, width } = strip.element.getBoundingClientRect();
+      return String(Math.max(0, Math.min(stars, Math.ceil(((x - left) / width) * stars))));
+    };
+    const enter = (value: string) => {
+      control.focus({ preventScroll: true });
+      this.enter(value);
+    };
+    strip.listen(strip.element, 'click', ({ clientX }) => this.readOnly || enter(starsAt(clientX)));
+    onPointer(strip, {
+      pull: ({ x }, isSideways) => {
+        if (!isSideways || this.readOnly) return null;
+        const { value } = control;
+        return {
+          move: ({ right }) => this.show(starsAt(x + right)),
+          drop: ({ right }) => enter(starsAt(x + right)),
+          cancel: () => this.show(value),
+        };
+      },
+    });
   }
 
   protected override show(value: string): void {

@@ -24,10 +24,11 @@ export class VeltoTextBox<S extends TextSettings = TextSettings> extends InputFi
     super(document.createElement(settings.multiline ? 'textarea' : 'input'), settings, layout);
     const { control } = this;
     const { textCase, maxLength, kind } = settings;
-    // The label lies over the field for as long as its placeholder would show.
+    // The style sheets find out by the placeholder whether the field is empty.
     control.placeholder = ' ';
+    control.dir = 'auto';
     if (maxLength) control.maxLength = maxLength;
-    // Text is not rewritten under the user's hands: a phone's keyboard would type it twice.
+    // Changing the text while the user types makes phone keyboards insert letters twice, so it is only drawn so.
     if (textCase) control.style.textTransform = `${textCase}case`;
     if (kind) {
       control.inputMode = kind;
@@ -46,10 +47,40 @@ export interface NumberSettings extends Omit<TextSettings, 'multiline' | 'kind' 
   precision?: number;
 }
 
-/** The number in whatever was typed, pasted or filled in: digits, one sign in front, one point, no group commas. */
+/** Code of the digit 0 in Arabic, Persian, Indian and full-width scripts; 1 to 9 follow it. */
+const zeros = [0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xff10];
+
+function inLatinDigits(text: string): string {
+  const latin = text.replace(/\p{Nd}/gu, (digit) => {
+    const code = digit.codePointAt(0)!;
+    const zero = zeros.findLast((first) => first <= code && code < first + 10);
+    return zero === undefined ? digit : String(code - zero);
+  });
+  return latin.replaceAll('٫', '.').replaceAll('٬', ',');
+}
+
+const isCommaDecimal = (1.5).toLocaleString().includes(',');
+const commaGroups = /,.*,|,\d{3}(?!\d)/;
+const pointGroups = /^\D*\d{1,3}(\.\d{3}){2,}(?!\d)/;
+
+/**
+ * Writes the decimal separator as a point and removes group separators. Of a comma and a point the last one is the
+ * decimal separator. A single comma is one too, unless three digits follow; then the browser's language decides.
+ */
+function withPoint(text: string, precision: number): string {
+  const [comma, point] = [text.lastIndexOf(','), text.lastIndexOf('.')];
+  const isDecimal = point >= 0 || !commaGroups.test(text) || (precision > 2 && isCommaDecimal);
+  if (comma > point && isDecimal) return text.replaceAll('.', '').replace(/,([^,]*)$/, '.$1');
+  return pointGroups.test(text) ? text.replaceAll('.', '') : text;
+}
+
+/** Reads the number in a typed or pasted text: digits, a sign in front, a point before the decimals. */
 export function cleanNumber(text: string, precision = 0): string {
-  const sign = /^\s*-/.test(text) ? '-' : '';
-  const [whole = '', ...decimals] = text.replace(/[^\d.]/g, '').split('.');
+  const latin = inLatinDigits(text);
+  const sign = /^\s*[-−–]/.test(latin) ? '-' : '';
+  const [whole = '', ...decimals] = withPoint(latin, precision)
+    .replace(/[^\d.]/g, '')
+    .split('.');
   return decimals.length && precision > 0 ? `${sign}${whole}.${decimals.join('').slice(0, precision)}` : sign + whole;
 }
 
@@ -83,16 +114,31 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     super.keep(event);
   }
 
+  /** What stands in the field, without the commas that the server has written between groups. */
+  private get typed(): string {
+    const { value } = this.control;
+    const known = this.committed;
+    if (!known.includes(',')) return value;
+    const least = Math.min(value.length, known.length);
+    let [begin, end] = [0, 0];
+    while (begin < least && value[begin] === known[begin]) begin++;
+    while (end < least - begin && value.at(-1 - end) === known.at(-1 - end)) end++;
+    const until = value.length - end;
+    const plain = (text: string) => text.replaceAll(',', '');
+    return plain(value.slice(0, begin)) + value.slice(begin, until) + plain(value.slice(until));
+  }
+
   private clean(event?: Event): void {
     const { control } = this;
-    const caret = control.selectionStart ?? control.value.length;
-    let typed = control.value;
-    // Some keypads have a comma for the decimal point; in a pasted number it separates groups.
+    const behind = control.value.length - (control.selectionStart ?? control.value.length);
+    let { typed } = this;
+    const caret = Math.max(0, typed.length - behind);
+    // Some keypads have a comma for the decimal point.
     if ((event as InputEvent | undefined)?.data === ',') typed = `${typed.slice(0, caret - 1)}.${typed.slice(caret)}`;
     const accepted = this.accept(typed);
     if (accepted === control.value) return;
     control.value = accepted;
-    // Some devices bring a box that is left already back with its caret.
+    // Setting the caret gives some devices the focus back, so it is set only while the user types.
     if (!event) return;
     const before = this.accept(typed.slice(0, caret)).length;
     control.setSelectionRange(before, before);

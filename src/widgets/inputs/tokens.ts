@@ -1,4 +1,4 @@
-import { h } from '../../kit/index.ts';
+import { h, keepFingersOff } from '../../kit/index.ts';
 
 interface TokenSettings {
   label?: string;
@@ -6,11 +6,15 @@ interface TokenSettings {
   separator: string;
   /** What is shown of a text. */
   labelOf(text: string): string;
-  removed(): void;
+  /** Draws more of a text than its words. `put` gives it another text in its place. */
+  draw?(text: string, put: (text: string) => void): Node[];
+  /** The user has taken one away, or changed it. */
+  changed(): void;
 }
 
 /** The values of a field that holds several, each with a button that takes it away. */
 export class Tokens {
+  /** In their places, blank ones too. */
   private texts: string[] = [];
   private readonly list: HTMLUListElement;
 
@@ -26,43 +30,48 @@ export class Tokens {
     return this.texts.join(this.settings.separator);
   }
   set value(value: string) {
-    this.texts = this.split(value);
+    this.texts = value.trim() ? value.split(this.settings.separator).map((text) => text.trim()) : [];
     this.draw();
   }
 
-  private split(text: string): string[] {
-    return text
-      .split(this.settings.separator)
-      .map((part) => part.trim())
-      .filter(Boolean);
+  get labels(): string[] {
+    return this.texts.filter(Boolean).map((text) => this.settings.labelOf(text));
   }
 
   /** One text, or several of them. Those that are there already do not join again. */
   add(text: string): void {
-    for (const added of this.split(text)) {
-      const known = added.toLowerCase();
-      if (!this.texts.some((other) => other.toLowerCase() === known)) this.texts.push(added);
+    const added = text.split(this.settings.separator).map((part) => part.trim());
+    for (const one of added) {
+      const known = one.toLowerCase();
+      if (one && !this.texts.some((other) => other.toLowerCase() === known)) this.texts.push(one);
     }
     this.draw();
   }
 
   private draw(): void {
-    this.list.replaceChildren(...this.texts.map((text) => this.drawToken(text)));
+    const tokens = this.texts.map((text, at) => (text ? [this.drawToken(text, at)] : []));
+    this.list.replaceChildren(...tokens.flat());
   }
 
-  private drawToken(text: string): HTMLElement {
-    const label = this.settings.labelOf(text);
-    const token = h('li', { class: 'token-input-token' }, h('p', {}, label));
-    token.addEventListener('click', () => token.classList.toggle('token-input-selected-token'));
-    if (this.settings.readOnly) return token;
+  private drawToken(text: string, at: number): HTMLElement {
+    const { labelOf, draw, readOnly, changed } = this.settings;
+    const label = labelOf(text);
+    const put = (other: string) => {
+      this.texts[at] = other;
+      changed();
+    };
+    const token = h('li', { class: 'token-input-token' }, ...(draw?.(text, put) ?? [h('p', {}, label)]));
+    if (!draw) token.addEventListener('click', () => token.classList.toggle('token-input-selected-token'));
+    if (readOnly) return token;
     const remove = () => {
-      const at = this.texts.indexOf(text);
+      const place = [...this.list.children].indexOf(token);
       this.texts.splice(at, 1);
       this.draw();
-      this.settings.removed();
-      // Keys go on where they were.
-      const buttons = this.list.querySelectorAll('button');
-      (buttons[at] ?? buttons[at - 1])?.focus();
+      changed();
+      // The focus moves to the next token instead of getting lost.
+      const buttons = [...this.list.querySelectorAll<HTMLElement>('li > button')];
+      (buttons[place] ?? buttons[place - 1])?.focus();
+      keepFingersOff(buttons);
     };
     token.append(h('button', { type: 'button', 'aria-label': `Remove ${label}`, onclick: remove }, '×'));
     return token;

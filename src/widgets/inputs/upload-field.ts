@@ -1,6 +1,6 @@
-import { buildQueryString, Events, VeltoGlobal } from '../../base/index.ts';
+import { Events, VeltoGlobal } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { checkResponse, getHostUrl, plainRequest } from '../../net/index.ts';
+import { askSuite, SuiteFailure } from '../../net/index.ts';
 import './inputs.css';
 
 /** Chooses a document and sends it to the object's editor. */
@@ -20,20 +20,18 @@ export class UploadField extends Widget {
     const file = this.chooser.files?.[0];
     if (!file) return;
     const { objName } = this;
-    const editorId = VeltoGlobal.getInstance().editorIds.get(objName) ?? '';
-    const query = buildQueryString(
-      Object.entries({ ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: objName, EDITOR_ID: editorId }),
-    );
-    const body = new FormData();
-    body.append('fileUpload', file);
+    const editorId = VeltoGlobal.getInstance().currentScreen?.object?.editorId ?? '';
+    const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: objName, EDITOR_ID: editorId };
+    const form = new FormData();
+    form.append('fileUpload', file);
     this.show('Sending…', true);
     try {
-      const answer = await plainRequest('POST', `${getHostUrl()}/tarvex/RIAWizardHandlerServlet?${query}`, { body });
-      const taken = answer.status === 200 && checkResponse(answer);
-      this.show(taken ? `${file.name} is sent` : `${file.name} was not taken`);
-      if (taken) this.events.emit('complete', answer.text);
-    } catch {
-      this.show(`${file.name} could not be sent`);
+      const answer = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, form, quiet: true });
+      this.show(`${file.name} is sent`);
+      this.events.emit('complete', answer);
+    } catch (error) {
+      const isRefused = error instanceof SuiteFailure && error.reason === 'errors';
+      this.show(isRefused ? `${file.name} was not taken: ${error.message}` : `${file.name} could not be sent`);
     }
     // The same document may be chosen once more.
     this.chooser.value = '';

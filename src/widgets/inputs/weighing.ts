@@ -1,8 +1,8 @@
-import { buildQueryString, checkNull, messageOf, plainAlert } from '../../base/index.ts';
+import { checkNull, plainAlert } from '../../base/index.ts';
 import { readWeighingData, readWeighingSettings, type WeighingSettings } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
+import { askSuite, suiteAddress, tellFailure } from '../../net/index.ts';
 import './inputs.css';
-import { addressOf, askServer } from './server.ts';
 
 const pauseBetweenReadings = 1000;
 
@@ -39,13 +39,13 @@ export class WeighingScale extends Widget {
     const code = checkNull(machineCode);
     if (!code) return true;
     try {
-      const told = await askServer('RIAWizardHandlerServlet', { ACTION: 'GET_WEIGH_METADATA', mc_code: code });
-      if (told === null || signal.aborted) return false;
+      const parameters = { ACTION: 'GET_WEIGH_METADATA', mc_code: code };
+      const told = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true, signal });
       const settings = readWeighingSettings(told);
       this.element.replaceChildren(h('span', {}, settings.label), this.weight);
       return await this.fetchWeighingData(settings, code, signal);
     } catch (error) {
-      if (!signal.aborted) plainAlert(`readFromMachine RequestException : [${messageOf(error)}]`);
+      if (!signal.aborted) tellFailure(error, 'readFromMachine RequestException : ');
       return false;
     }
   }
@@ -53,8 +53,7 @@ export class WeighingScale extends Widget {
   /** Asks until the machine has come to rest. */
   private async fetchWeighingData(settings: WeighingSettings, code: string, signal: AbortSignal): Promise<boolean> {
     const { dataUrl, separator } = settings;
-    const query = buildQueryString(Object.entries({ MC_CODE: code, RESPONSE_SEP: separator }));
-    const address = `${addressOf(dataUrl)}${dataUrl.includes('?') ? '&' : '?'}${query}`;
+    const address = suiteAddress(dataUrl, { MC_CODE: code, RESPONSE_SEP: separator });
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
     for (;;) {
       // The machine is no part of the suite: it gets no session.

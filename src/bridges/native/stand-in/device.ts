@@ -1,12 +1,14 @@
 import type { StandInServices } from './index.ts';
 
 /**
- * Switches for trials, in the page's address: `?network=none|2g|4g|wifi`, `bandwidth=POOR`,
+ * Switches for trials on the development server, in the page's address: `?network=none|2g|4g|wifi`, `bandwidth=POOR`,
  * `position=LATITUDE,LONGITUDE` or `position=off|denied|unavailable|timeout`,
+ * `paired=[{"deviceName":"Van 3","status":"connected","deviceType":"Tab"}]` for devices beside this one,
+ * `barcode=TEXT`, `calls=[{"number":"+91 98…","cachedName":"Asha","date":1750000000000,"duration":65}]`,
  * `fingerprint=true|ShowPassword|UsePin|cancel` for a device that reads fingers, `platform=Android|iOS` for a phone or
  * tablet with its own system.
  */
-const trial = (name: string) => new URLSearchParams(location.search).get(name);
+const trial = (name: string) => (import.meta.env.DEV ? new URLSearchParams(location.search).get(name) : null);
 
 /** The shell's network service keeps the same property up to date on a phone. */
 export function connectionType(): string {
@@ -36,15 +38,21 @@ function browserPosition(): Promise<string> {
   });
 }
 
+let madeId = '';
+
 /** One id for each browser, as a phone has one for each installation. */
 function deviceId(): string {
   const key = 'browserDeviceId';
-  const known = localStorage.getItem(key);
+  const known = localStorage.getItem(key) ?? madeId;
   if (known) return known;
   const bytes = crypto.getRandomValues(new Uint8Array(8));
   const id = `browser-${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
-  localStorage.setItem(key, id);
-  return id;
+  try {
+    localStorage.setItem(key, id);
+  } catch {
+    // A full browser gets another one with the next page.
+  }
+  return (madeId = id);
 }
 
 // They live as long as the page: a browser has no store that is safe enough for them. Only the development server's
@@ -70,12 +78,27 @@ export const deviceServices: StandInServices = {
     checkBandwidth: () => trial('bandwidth') ?? (connectionType() === 'none' ? 'POOR' : 'Good'),
     setNetworkOptionVal: () => '',
   },
+  AdvertiseDetails: {
+    getAdvertisingDetails: () => JSON.stringify({ pairedDevices: JSON.parse(trial('paired') ?? '[]') as unknown }),
+    updateToggleValue: () => '',
+  },
+  CsZBar: { scan: () => trial('barcode') ?? Promise.reject(new Error('no camera')) },
+  CallLog: { getCallLog: () => JSON.parse(trial('calls') ?? '[]') as unknown },
   AppVersion: { getAppName: () => 'Velto', getVersionNumber: () => '1.0.0' },
   GpsTracking: {
     getGPSStatus: () => String(trial('position') !== 'off'),
     getCurrentLatLong: browserPosition,
     showGPSSettings: () => 'true',
     setGPSEnforcedVal: () => '',
+  },
+  ManageAttachementsLog: {
+    /** What a device's own viewer has noted since a document was opened. */
+    getLog: (openedAt: string) =>
+      JSON.stringify({
+        START_TIME: Number(openedAt),
+        END_TIME: Date.now(),
+        ACTIVITIES: [`start:${openedAt}`, `stop:${Date.now()}`],
+      }),
   },
   SecureStore: {
     read: (name: string) => secrets().get(name) ?? null,

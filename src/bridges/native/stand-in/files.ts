@@ -1,5 +1,6 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import type { StandInServices } from './index.ts';
+import { pickedFile } from './pickers.ts';
 
 interface DeviceSchema extends DBSchema {
   files: { key: string; value: ArrayBuffer };
@@ -20,11 +21,33 @@ const below = (folder: string) => {
   return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 };
 
+async function read(path: string): Promise<ArrayBuffer | null> {
+  const picked = pickedFile(path);
+  return picked ? picked.arrayBuffer() : ((await (await device()).get('files', path)) ?? null);
+}
+
+/** Takes the copy and, where a file moves, the end of the old one as one step. */
+async function copy(from: string, to: string, moves: boolean): Promise<void> {
+  const content = await read(from);
+  if (!content) throw new Error(`There is no file ${from}`);
+  const { store, done } = (await device()).transaction('files', 'readwrite');
+  await Promise.all([store.put(content, to), moves && from !== to ? store.delete(from) : undefined, done]);
+}
+
 /** What the app keeps on the device: files in its folder, and values by key. */
 export const fileServices: StandInServices = {
   DeviceFiles: {
     folder: () => '',
-    read: async (path: string) => (await (await device()).get('files', path)) ?? null,
+    read,
+    async info(path: string) {
+      const picked = pickedFile(path);
+      if (picked) return { name: picked.name, size: picked.size, type: picked.type, lastModified: picked.lastModified };
+      const content = await read(path);
+      const name = path.slice(path.lastIndexOf('/') + 1);
+      return content && { name, size: content.byteLength, type: '', lastModified: 0 };
+    },
+    move: (from: string, to: string) => copy(from, to, true),
+    copy: (from: string, to: string) => copy(from, to, false),
     write: async (path: string, content: ArrayBuffer) => void (await (await device()).put('files', content, path)),
     remove: async (path: string) => (await device()).delete('files', path),
     removeFolder: async (path: string) => (await device()).delete('files', below(path)),

@@ -1,10 +1,11 @@
 import { deviceServices } from './device.ts';
 import { fileServices } from './files.ts';
+import { pickerServices } from './pickers.ts';
 
 /** What a phone's services answer, by service and action. A rejection is the service's failure. */
 export type StandInServices = Record<string, Record<string, (...args: never[]) => unknown>>;
 
-const services: StandInServices = { ...deviceServices, ...fileServices };
+const services: StandInServices = { ...deviceServices, ...fileServices, ...pickerServices };
 
 export async function answerInBrowser(service: string, action: string, args: unknown[]): Promise<unknown> {
   const answer = services[service]?.[action];

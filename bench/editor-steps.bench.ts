@@ -1,0 +1,60 @@
+import { startSuite } from '../server/for-tests.ts';
+import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
+import { MenuEntry } from '../src/contract/index.ts';
+import { EditorSession } from '../src/editors/session/index.ts';
+import type { BenchRow } from './row.ts';
+
+/** The stand-in server reads XML too, in the same page. */
+let isServers = false;
+
+/** XML documents that the app parses until the work is done. */
+async function countParsed(work: () => Promise<unknown>): Promise<number> {
+  const { prototype } = DOMParser;
+  const { parseFromString } = prototype;
+  let count = 0;
+  prototype.parseFromString = function (text, type) {
+    if (!isServers && type !== 'text/html') count++;
+    return parseFromString.call(this, text, type);
+  };
+  try {
+    if (!(await work())) throw new Error('The step did not succeed.');
+    return count;
+  } finally {
+    prototype.parseFromString = parseFromString;
+  }
+}
+
+/** Of an order that may be worked on offline, with the server at hand. */
+async function countSteps(): Promise<Record<'Next' | 'Done' | 'Finish', number>> {
+  const suite = startSuite();
+  const answer = suite.answer.bind(suite);
+  suite.answer = async (request) => {
+    isServers = true;
+    return answer(request).finally(() => (isServers = false));
+  };
+  suite.signIn('MAYA');
+  Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0' });
+  VeltoGlobal.getInstance().setSignedIn(true);
+  const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', isOfflineEnabled: 'true' });
+  const session = new EditorSession({ entry, mode: 'A' });
+  await session.open();
+  session.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+  const Next = await countParsed(() => session.way.next());
+  await session.rows.add();
+  const row = `Detail2.${session.way.place.domId}.`;
+  session.fields.fill({ [`${row}item_code`]: 'I2001', [`${row}qty`]: '3' });
+  const Done = await countParsed(() => session.rows.save());
+  const Finish = await countParsed(() => session.finish());
+  session.end();
+  suite.stop();
+  return { Next, Done, Finish };
+}
+
+let steps: ReturnType<typeof countSteps> | undefined;
+
+export const rows: BenchRow[] = (['Next', 'Done', 'Finish'] as const).map((step) => ({
+  name: `XML documents parsed for ${step} of an offline-enabled order`,
+  limit: 1,
+  unit: 'documents',
+  figure: async () => (await (steps ??= countSteps()))[step],
+}));

@@ -1,0 +1,20 @@
+import signIn from '../sign-in.mjs';
+
+// A planner's month, week and day.
+export default async function calendar(page, look) {
+  await signIn(page);
+  const open = (text) => page.getByText(text, { exact: true }).first().click();
+  await page.waitForLoadState('networkidle');
+  if (!(await page.getByText('Planning', { exact: true }).first().isVisible())) await open('Explorer');
+  await open('Planning');
+  await open('Visit Planner');
+  await page.locator('.moreDataContainer').waitFor();
+  await page.waitForLoadState('networkidle');
+  await look('calendar-month');
+  await page.getByRole('button', { name: 'Week', exact: true }).click();
+  await look('calendar-week');
+  await page.getByRole('button', { name: /^(\d )?Days?$/ }).click();
+  await look('calendar-day');
+  await page.locator('.dateString').click();
+  await look('calendar-date');
+}

@@ -1,0 +1,44 @@
+import signIn from '../sign-in.mjs';
+
+// The app's own dashboard with its views and what is behind it, the day's summary, and the form of a report.
+export default async function dashboards(page, look) {
+  await signIn(page);
+  await page.waitForLoadState('networkidle');
+  const open = (text) => page.getByText(text, { exact: true }).first().click();
+  // A second Back may stand in the menu beside the page.
+  const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
+  const refreshed = () => page.getByText(/^Refreshed/).waitFor();
+  const view = async (name) => {
+    await page.getByLabel('View', { exact: true }).selectOption(name);
+    await refreshed();
+    await look(`dashboard-${name}`);
+  };
+  const tile = page.getByText('Dashboard', { exact: true }).first();
+  if (await tile.isVisible()) await tile.click();
+  await refreshed();
+  await look('dashboard');
+  // Marks of a chart take keys, but have no place on the page.
+  await page.locator('[aria-label="Sales by region"] canvas button').evaluate((mark) => mark.focus());
+  await page.keyboard.press('Enter');
+  await page
+    .getByRole('region', { name: /^Customers: / })
+    .getByRole('table')
+    .waitFor();
+  await look('dashboard-drilled');
+  await view('Customers');
+  await view('Goods');
+  await press('Filter');
+  await look('dashboard-filter');
+  await press('Cancel');
+  await press('Jump to Page');
+  await press('My Day');
+  await refreshed();
+  await look('my-day');
+  const explorer = page.getByText('Explorer', { exact: true }).first();
+  if (!(await explorer.isVisible())) await press('Back');
+  await open('Explorer');
+  await open('Reports');
+  await open('Customer Statement');
+  await page.getByRole('button', { name: 'Preview' }).waitFor();
+  await look('report');
+}

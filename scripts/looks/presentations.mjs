@@ -1,0 +1,37 @@
+import signIn from '../sign-in.mjs';
+
+// A visit on which brands are presented: the list, a film with what was said to it, a leaflet, and pages.
+export default async function presentations(page, look) {
+  const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
+  const open = (text) => page.getByText(text, { exact: true }).first().click();
+  await signIn(page);
+  await page.waitForLoadState('networkidle');
+  if (!(await page.getByText('Detailing', { exact: true }).first().isVisible())) await open('Explorer');
+  await open('Detailing');
+  await open('Detailing Visits');
+  await page.getByRole('combobox', { name: 'Customer' }).fill('Albion Stores');
+  await page.getByRole('option', { name: 'Albion Stores' }).first().click();
+  for (const form of ['Team', 'Samples', 'Requirements', 'Brands']) {
+    await press('Next');
+    await page.getByRole('heading', { name: form }).waitFor();
+  }
+  await page.getByText('Harbour Oats').waitFor();
+  await look('brands');
+  await page.getByText('Ellery Flour').click();
+  await page.locator('video').waitFor();
+  await look('film');
+  await press('Back');
+  await page.getByLabel('Please enter feedback:').fill('Wants to see the mill.');
+  await look('feedback');
+  await press('Submit');
+  await page.getByText('Harbour Oats').click();
+  await page.locator('canvas').first().waitFor();
+  await look('leaflet');
+  await press('Back');
+  await press('Not now');
+  await page.getByText('North Field Honey').click();
+  await page.frameLocator('iframe.documentViewer').getByText('From forty farms').waitFor();
+  await look('pages');
+  await press('Back');
+  await press('Not now');
+}

@@ -1,0 +1,22 @@
+import signIn from '../sign-in.mjs';
+
+// What waits for the user's signature: the list, its filter, an entry and the decision on it.
+export default async function workflow(page, look) {
+  await signIn(page);
+  const open = (text) => page.getByText(text, { exact: true }).first().click();
+  await page.waitForLoadState('networkidle');
+  if (!(await page.getByText('Workflow', { exact: true }).first().isVisible()))
+    await page.getByRole('button', { name: 'Menu' }).first().click();
+  await open('Workflow');
+  await page.getByText('Leon Brandt').first().waitFor();
+  await look('inbox');
+  await page.getByRole('button', { name: 'Filter Inbox' }).click();
+  await look('inbox filter');
+  await page.getByRole('button', { name: 'Cancel' }).last().click();
+  await open('Leon Brandt');
+  await page.getByText('Spent this year').click();
+  await page.getByText('Approved requests').click();
+  await look('approval');
+  await page.getByRole('button', { name: 'Approve', exact: true }).click();
+  await look('approval remarks');
+}

@@ -1,0 +1,105 @@
+import type { RowValues } from '../../../src/contract/index.ts';
+import { writePosition, writeRoute, writeRoutePoint } from '../../../src/contract/index.ts';
+import { editAction, text, type SuiteObject, type Area } from '../definitions.ts';
+import { heightOf, positionOf } from '../places.ts';
+import { dayFromToday } from '../samples.ts';
+
+const kinds = { 1: 'Note, #1a63d6', 2: 'Urgent, #c62828', 3: 'Done, #1b7f4b' };
+
+const measures = JSON.stringify([
+  { Type: 'number', Label: 'Pulse', Value: '', Unit: 'bpm' },
+  { Type: 'text', Label: 'Blood pressure', Value: '', Unit: 'mmHg' },
+  { Type: 'number', Label: 'Weight', Value: '', Unit: 'kg' },
+]);
+
+/** Three places of the cold store, in the order in which the driver picks the goods up. */
+const pickPath = JSON.stringify({
+  ROWS: 6,
+  COLS: 7,
+  LOCATION_INFO: {
+    1: { LOC_ID: '1, 2', FLOW_PATH: [[0, 0], [1, 0], [1, 2]], TOOLTIP_DATA: '<b>Butter</b><br>24 boxes' },
+    2: { LOC_ID: '3, 4', FLOW_PATH: [[1, 2], [1, 5], [3, 5], [3, 4]], TOOLTIP_DATA: '<b>Yoghurt</b><br>60 cups' },
+    3: { LOC_ID: '5, 3', FLOW_PATH: [[3, 4], [3, 5], [5, 5], [5, 3]], TOOLTIP_DATA: '<b>Cream</b><br>12 litres' },
+    4: { LOC_ID: '5, 1', FLOW_PATH: [[5, 3], [5, 1]], TOOLTIP_DATA: '<b>Cheese</b><br>8 wheels' },
+  },
+}); // prettier-ignore
+
+/** A driver's day, with a field of each format that is not a plain text. */
+const driverDay: SuiteObject = {
+  name: 'driver_day',
+  title: 'Driver Days',
+  type: 'T',
+  application: 'SFA',
+  rights: { others: 'AEV' },
+  prefix: 'DD-',
+  actions: [editAction],
+  forms: [
+    {
+      title: 'Day',
+      scrFlag: 'F',
+      key: ['day_no'],
+      dispMetadata: '<driver> - <started_at>',
+      groups: { tour: 'Tour', health: 'Health', goods: 'Goods' },
+      columns: [
+        text('day_no', 'Day', { fixed: true, hidden: true }),
+        text('driver', 'Driver', { required: true }),
+        text('started_at', 'Started at', { type: 'datetime', format: '[datetime]' }),
+        text('mobile_no', 'Mobile'),
+        text('email_addr', 'E-mail'),
+        text('with_trailer', 'With a trailer', { format: '[yesno] slider-orange' }),
+        text('on_duty', 'On duty', { format: '[onoff]' }),
+        text('labels', 'Labels', { format: 'textwithclass', options: kinds }),
+        text('parcels', 'Parcels', { format: 'multiInput', textCase: 'upper' }),
+        text('parked_at', 'Parked at', { edit: 'location', required: true, group: 'tour' }),
+        text('break_at', 'Break at', { format: '[place]', group: 'tour' }),
+        text('route', 'Route', { format: 'bipolarMap', group: 'tour' }),
+        text('check_up', 'Check-up', { format: 'healthrecord', group: 'health' }),
+        text('medicine', 'Medicine', { format: 'prescription', group: 'health' }),
+        text('pick_path', 'Way through the cold store', { format: 'WHMap', fixed: true, group: 'goods' }),
+      ],
+    },
+  ],
+  begin: (): RowValues => ({ started_at: `${dayFromToday(0)} 07:30:00`, check_up: measures, pick_path: pickPath }),
+};
+
+const point = (custCode: string) => {
+  const position = positionOf(custCode);
+  return writeRoutePoint(position, heightOf(position));
+};
+
+const first: RowValues = {
+  day_no: 'DD-1',
+  driver: 'Nadia Brandt',
+  started_at: `${dayFromToday(-1)} 06:45:00`,
+  mobile_no: '5550177',
+  email_addr: 'nadia.brandt@example.com',
+  with_trailer: 'Y',
+  on_duty: 'N',
+  labels: 'type:2:Call the garage,type:3:Refuelled',
+  parcels: 'AB-100,AB-104,CX-9',
+  parked_at: writePosition(positionOf('C1003')),
+  break_at: 'Old Mill Restaurant',
+  route: writeRoute(['C1001', 'C1007', 'C1012', 'C1003'].map(point)),
+  check_up: measures.replace('""', '"72"').replace('""', '"120/80, at rest"').replace('""', '"64"'),
+  medicine: JSON.stringify({
+    Perscription: [
+      {
+        Time: '7',
+        MB: '0',
+        MA: '1',
+        NB: '0',
+        NA: '0',
+        EB: '0',
+        EA: '1',
+        Meal_Def: '1',
+        Notes: 'With "plenty" of water & <rest>',
+      },
+    ],
+  }),
+  pick_path: pickPath,
+};
+
+export const createArea = (): Area => ({
+  objects: [[driverDay, [[[first]]]]],
+  menu: { SFA: { Planning: [{ objName: 'visit_calendar', title: 'Visit Map', objType: 'M' }, 'driver_day'] } },
+});

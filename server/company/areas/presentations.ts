@@ -1,0 +1,99 @@
+import { formatDate } from '../../../src/base/index.ts';
+import { detailing, playObject, type RowValues } from '../../../src/contract/index.ts';
+import { day, number, rowsOf, text, type Area, type SuiteObject } from '../definitions.ts';
+import { findMaster } from '../records.ts';
+import { datePattern, dayFromToday } from '../samples.ts';
+
+const detailingVisit: SuiteObject = {
+  name: detailing.objName,
+  title: 'Detailing Visits',
+  type: 'W',
+  application: 'SFA',
+  rights: { others: 'AEV' },
+  prefix: 'DT-',
+  offline: true,
+  summary: 'html',
+  forms: [
+    {
+      title: 'Visit',
+      scrFlag: 'F',
+      key: ['visit_no'],
+      dispMetadata: '<event_date> - <cust_name>',
+      columns: [
+        text('visit_no', 'Visit', { fixed: true, hidden: true }),
+        day('event_date', 'Date', { required: true }),
+        text('cust_code', 'Customer', { lookup: 'customer', required: true, recomputes: true }),
+        text('cust_name', 'Name', { fixed: true }),
+      ],
+    },
+    {
+      title: 'Team',
+      scrFlag: 'T',
+      key: ['person'],
+      dispMetadata: '<person> - <role>',
+      columns: [text('person', 'Who came along', { required: true }), text('role', 'Role')],
+    },
+    {
+      title: 'Samples',
+      scrFlag: 'T',
+      key: ['item_code'],
+      dispMetadata: '<item_descr> - <qty>',
+      columns: [
+        text('item_code', 'Item', { lookup: 'item', required: true, recomputes: true }),
+        text('item_descr', 'Description', { fixed: true }),
+        number('qty', 'Quantity', { required: true }),
+      ],
+    },
+    {
+      title: 'Requirements',
+      scrFlag: 'T',
+      key: ['requirement'],
+      dispMetadata: '<requirement>',
+      columns: [text('requirement', 'What is needed', { required: true, limit: 250 })],
+    },
+    { title: detailing.title, scrFlag: 'T', key: ['brand'], columns: [text('brand', 'Brand')] },
+  ],
+  begin: (formNo): RowValues => (formNo === 1 ? { event_date: dayFromToday(0) } : {}),
+  recompute({ company, rows }) {
+    for (const { values } of rowsOf(rows, 1))
+      values.cust_name = findMaster(company, 'customer', values.cust_code)?.cust_name ?? '';
+    for (const { values } of rowsOf(rows, 3))
+      values.item_descr = findMaster(company, 'item', values.item_code)?.item_descr ?? '';
+  },
+};
+
+/** What was presented, and what was said to it. */
+const play: SuiteObject = {
+  name: playObject,
+  title: 'Brands Presented',
+  type: 'T',
+  application: 'SFA',
+  rights: { others: 'AV' },
+  prefix: 'BP-',
+  offline: true,
+  forms: [
+    {
+      title: 'Presentation',
+      scrFlag: 'F',
+      key: ['play_no'],
+      dispMetadata: '<brand_name> - <played_at> - <feedback>',
+      columns: [
+        text('play_no', 'Number', { fixed: true, hidden: true }),
+        text('brand_doc_id', 'Brand', { hidden: true }),
+        text('brand_name', 'Brand', { required: true }),
+        text('played_at', 'Shown at'),
+        text('feedback', 'Feedback', { edit: 'textarea', limit: 500 }),
+        text('user_name', 'Shown by', { fixed: true }),
+      ],
+    },
+  ],
+  begin: (): RowValues => ({ played_at: formatDate(new Date(), `${datePattern} HH:mm:ss`) }),
+  recompute({ user, rows }) {
+    for (const { values } of rowsOf(rows, 1)) values.user_name ||= user.name;
+  },
+};
+
+export const createArea = (): Area => ({
+  objects: [[detailingVisit], [play]],
+  menu: { SFA: { Detailing: [detailing.objName, playObject] } },
+});

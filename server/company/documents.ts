@@ -1,0 +1,129 @@
+import { formatDate } from '../../src/base/index.ts';
+import { blankDocument, type DocumentEntry } from '../../src/contract/index.ts';
+import { brandFiles } from './brands.ts';
+import film from './files/unloading-bay.mp4?inline';
+import { paintPicture, writePdf, writeZip } from './files/write.ts';
+import type { Company } from './index.ts';
+import { findObject, findRecord, headOf } from './records.ts';
+
+type Content = Uint8Array<ArrayBuffer>;
+
+export interface StoredDocument {
+  entry: DocumentEntry;
+  /** Records that it belongs to: object name, "/" and reference id. */
+  places: string[];
+  /** Written when it is first asked for. */
+  content: () => Content | Promise<Content>;
+}
+
+/** Documents of the company, and the files that have arrived and wait for their record. */
+export interface DocumentStore {
+  documents: StoredDocument[];
+  arrived: Map<string, File>;
+  /** By upload id: a device asks again where it got no answer. */
+  taken: Map<string, string>;
+  /** Number of the newest document. */
+  counter: number;
+  usage: { docId: string; name: string; userName: string; start: number; end: number; activities: string[] }[];
+}
+
+const stores = new WeakMap<Company, DocumentStore>();
+const bytesOf = (text: string): Content => new TextEncoder().encode(text);
+
+const price = (line: number) => (line * 1.25 + 3).toFixed(2);
+const priceList = () =>
+  writePdf(
+    'Price list',
+    Array.from({ length: 200 }, (_, page) =>
+      Array.from({ length: 36 }, (__, line) => `Item ${page * 36 + line + 1}     ${price(line)}`),
+    ),
+  );
+
+const slides = ['Fresh from the mill', 'Delivered in 24 hours', 'One price for all depots'];
+const presentation = Object.fromEntries(
+  slides.map((title, index) => [
+    index ? `slide${index + 1}.html` : 'index.html',
+    `<!doctype html><meta name="viewport" content="width=device-width"><title>${title}</title>` +
+      '<body style="margin:0;display:grid;place-items:center;height:100vh;font:600 28px sans-serif;background:#e8f0fd">' +
+      `<a style="color:#1a63d6" href="${index === slides.length - 1 ? 'index' : `slide${index + 2}`}.html">${title}</a>`,
+  ]),
+);
+
+const clip = () => Uint8Array.from(atob(film.slice(film.indexOf(',') + 1)), (byte) => byte.charCodeAt(0));
+
+const note = 'Deliver before nine.\nThe gate at the back opens at seven.';
+/** Documents of the newest order that the company begins with, of each kind. */
+const samples: [name: string, docType: string, description: string, content: StoredDocument['content']][] = [
+  ['delivery-note.png', 'Delivery note', 'Signed by the depot', () => paintPicture(4000, 3000, 2)],
+  ['price-list.pdf', 'Other documents', '', priceList],
+  ['Terms & Conditions.odt', 'Other documents', '', () => writeZip({ 'content.xml': `<p>${note}</p>` })],
+  ['presentation.zip', 'Other documents', 'For the buyer', () => writeZip(presentation)],
+  ['unloading-bay.mp4', 'Other documents', '', clip],
+  ['gate.txt', 'Other documents', '', () => bytesOf(note)],
+  ['second-page.png', 'Delivery note', '', () => paintPicture(1200, 1600, 5)],
+];
+
+export function documentsOf(company: Company): DocumentStore {
+  let store = stores.get(company);
+  if (!store) {
+    const documents = samples.map(([name, docType, description, content], index) => ({
+      entry: describe(`D${index + 1}`, name, docType, 'Omar Haddad', { description }, new Date(Date.now() - 36e5 * 30)),
+      places: ['sales_order/SO-1140'],
+      content,
+    }));
+    const shown = brandFiles(clip).map(({ id, name, content }) => ({
+      entry: describe(id, name, 'Presentation', 'Omar Haddad'),
+      places: [],
+      content,
+    }));
+    stores.set(
+      company,
+      (store = {
+        documents: [...documents, ...shown],
+        arrived: new Map(),
+        taken: new Map(),
+        counter: documents.length,
+        usage: [],
+      }),
+    );
+  }
+  return store;
+}
+
+export const describe = (
+  id: string,
+  name: string,
+  docType: string,
+  createdBy: string,
+  more: Partial<DocumentEntry> = {},
+  at = new Date(),
+): DocumentEntry => ({
+  ...blankDocument,
+  id,
+  name,
+  fileType: name.slice(name.lastIndexOf('.') + 1),
+  docType,
+  createdBy,
+  createdAt: formatDate(at, 'dd-MMM-yyyy HH:mm:ss'),
+  ...more,
+});
+
+/** Column that holds the reference id under which a record's documents were uploaded before it had a key. */
+const attachmentColumn = (company: Company, objName: string) =>
+  findObject(company, objName)?.forms[0]?.columns.find(({ edit }) => edit === 'attach')?.name;
+
+/** All places at which a record's documents may lie. */
+export function placesOf(company: Company, objName: string, refId: string): string[] {
+  const column = attachmentColumn(company, objName);
+  const record = findRecord(company, objName, refId);
+  const uploadedUnder = (column && record && headOf(record)[column]) || refId;
+  return [...new Set([refId, uploadedUnder])].map((id) => `${objName}/${id}`);
+}
+
+export function listDocuments(company: Company, objName: string, refId: string): StoredDocument[] {
+  const places = placesOf(company, objName, refId);
+  return documentsOf(company).documents.filter((document) => document.places.some((place) => places.includes(place)));
+}
+
+export const findDocument = (company: Company, id: string): StoredDocument | undefined =>
+  documentsOf(company).documents.find(({ entry }) => entry.id === id);

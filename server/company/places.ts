@@ -1,0 +1,114 @@
+import type { Place, Position, Way } from '../../src/contract/index.ts';
+import { customers } from './sales.ts';
+import { pick } from './samples.ts';
+
+/** The company's country, as its maps show it. */
+const towns: Record<string, Position> = {
+  'Port Ellery': { latitude: 19.079528, longitude: 72.896269 },
+  Norwick: { latitude: 19.1312, longitude: 72.9274 },
+  Highbridge: { latitude: 19.1084, longitude: 72.8716 },
+  Eastmoor: { latitude: 19.0467, longitude: 72.9415 },
+  'Salt Quay': { latitude: 19.0238, longitude: 72.8702 },
+};
+const streets = ['Mill Road', 'Harbour Street', 'Station Road', 'Orchard Lane', 'King Street', 'Bridge Road'];
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+function metresBetween(one: Position, other: Position): number {
+  const down = radians(other.latitude - one.latitude);
+  const right = radians(other.longitude - one.longitude) * Math.cos(radians((one.latitude + other.latitude) / 2));
+  return Math.round(Math.hypot(down, right) * 6371000);
+}
+
+/** A number from 0 to 1 that is the same for the same place each time. */
+const chance = (one: number, other: number) => Math.abs(Math.sin(one * 12.9898 + other * 78.233) * 43758.5453) % 1;
+
+/** The empty text where nobody lives. */
+export function addressOf(position: Position): string {
+  const [town, at] = Object.entries(towns).toSorted(
+    ([, one], [, other]) => metresBetween(position, one) - metresBetween(position, other),
+  )[0]!;
+  if (metresBetween(position, at) > 25000) return '';
+  const [row, column] = [position.latitude * 500, position.longitude * 500].map(Math.round) as [number, number];
+  return `${1 + Math.floor(chance(row, column) * 90)} ${pick(streets, row + column)}, ${town}`;
+}
+
+/** Where a customer is. */
+export function positionOf(custCode: string): Position {
+  const index = Number(custCode.replace(/\D/g, '')) || 0;
+  const { latitude, longitude } = pick(Object.values(towns), index - 1001 + 5000);
+  const round = (degrees: number) => Number(degrees.toFixed(6));
+  return {
+    latitude: round(latitude + (chance(index, 1) - 0.5) * 0.024),
+    longitude: round(longitude + (chance(index, 2) - 0.5) * 0.024),
+  };
+}
+
+const places: Place[] = [
+  ...Object.entries(towns).map(([name, position]) => ({ name, address: name, ...position })),
+  ...customers().map(({ cust_code = '', cust_name = '' }) => {
+    const position = positionOf(cust_code);
+    return { name: cust_name, address: `${cust_name}, ${addressOf(position)}`, ...position };
+  }),
+];
+
+export function findPlaces(text: string): Place[] {
+  const words = text.toLowerCase().split(/\s+/);
+  return places.filter(({ address }) => words.every((word) => address.toLowerCase().includes(word))).slice(0, 8);
+}
+
+export const heightOf = ({ latitude, longitude }: Position): number =>
+  Math.round(20 + 15 * Math.sin(latitude * 90) + 12 * Math.cos(longitude * 70));
+
+/** Roads lead north or east here. */
+export function wayBetween(stops: Position[]): Way {
+  const way: Way = { metres: [], line: stops.slice(0, 1) };
+  stops.slice(1).forEach((stop, index) => {
+    const before = stops[index]!;
+    const corner = { latitude: before.latitude, longitude: stop.longitude };
+    way.metres.push(metresBetween(before, corner) + metresBetween(corner, stop));
+    way.line.push(corner, stop);
+  });
+  return way;
+}
+
+const side = 256;
+/** Pixels of a zoomed world, from its upper left corner. */
+function pixelOf({ latitude, longitude }: Position, zoom: number): [x: number, y: number] {
+  const sine = Math.sin(radians(latitude));
+  const size = side * 2 ** zoom;
+  return [size * (0.5 + longitude / 360), size * (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI))];
+}
+
+const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+
+/** A square of the map: streets, parks, the sea in the west, and the names of what is there. */
+export function drawTile(zoom: number, column: number, row: number): string {
+  const [left, top] = [column * side, row * side];
+  const block = side / 4;
+  const parts: string[] = [];
+  for (let index = 0; index < 16; index++) {
+    const [x, y] = [index % 4, Math.floor(index / 4)];
+    if (chance(column * 4 + x, row * 4 + y) > 0.1) continue;
+    parts.push(`<path fill="#cfe6c3" d="M${x * block} ${y * block}h${block}v${block}h-${block}z"/>`);
+  }
+  for (const isMain of [false, true])
+    for (let line = 0; line <= 4; line++) {
+      const style = isMain ? 'stroke="#f5d58a" stroke-width="8"' : 'stroke="#fff" stroke-width="4"';
+      const at = line * block;
+      if (((column * 4 + line) % 8 === 0) === isMain) parts.push(`<path ${style} d="M${at} 0v${side}"/>`);
+      if (((row * 4 + line) % 8 === 0) === isMain) parts.push(`<path ${style} d="M0 ${at}h${side}"/>`);
+    }
+  const coast = pixelOf({ latitude: 0, longitude: 72.835 }, zoom)[0] - left;
+  if (coast > 0) parts.push(`<path fill="#a9cfe8" d="M0 0h${Math.min(coast, side)}v${side}H0z"/>`);
+  for (const place of places) {
+    const isTown = place.name === place.address;
+    if (zoom < (isTown ? 9 : 15)) continue;
+    const [x, y] = pixelOf(place, zoom);
+    if (Math.abs(x - left - side / 2) > side || Math.abs(y - top - side / 2) > side) continue;
+    const style = isTown ? 'font-size="15" font-weight="bold"' : 'font-size="11"';
+    parts.push(
+      `<text x="${Math.round(x - left)}" y="${Math.round(y - top) + 14}" ${style}>${escape(place.name)}</text>`,
+    );
+  }
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><path fill="#eceae4" d="M0 0h${side}v${side}H0z"/><g font-family="sans-serif" text-anchor="middle" fill="#3b4754" stroke="#fff" stroke-width="0">${parts.join('')}</g></svg>`;
+}

@@ -1,0 +1,126 @@
+import { parseDate } from '../../src/base/index.ts';
+import {
+  passesFilter,
+  readQuery,
+  valueReaderOf,
+  type ColumnInfo,
+  type FeedArgument,
+  type FeedSettings,
+  type QuickFilter,
+  type RowValues,
+  type SavedFilter,
+  type SearchArgument,
+} from '../../src/contract/index.ts';
+import type { Column, SuiteObject } from './definitions.ts';
+import type { Company, User } from './index.ts';
+import { datePattern } from './samples.ts';
+
+/** How the users find their records: what each of them has saved, by user and object. */
+interface SearchState {
+  saved: Map<string, SavedFilter[]>;
+  settings: Map<string, FeedSettings>;
+  searches: Map<string, string[]>;
+  /** Tag ids by user, reference series and record. */
+  tags: Map<string, Map<string, Map<string, string[]>>>;
+}
+const states = new WeakMap<Company, SearchState>();
+
+export function searchStateOf(company: Company): SearchState {
+  let state = states.get(company);
+  if (!state) {
+    state = { saved: new Map(), settings: new Map(), searches: new Map(), tags: new Map() };
+    states.set(company, state);
+  }
+  return state;
+}
+
+const ownKey = (user: User, objName: string) => `${user.code} ${objName}`;
+function held<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
+  if (!map.has(key)) map.set(key, create());
+  return map.get(key)!;
+}
+
+/** The columns of the feed's rows, in the table that the database calls H. */
+const feedColumns = ({ forms }: SuiteObject): Column[] => forms[0]!.columns.filter(({ edit }) => edit !== 'attach');
+export const physicalNameOf = ({ name }: Pick<Column, 'name'>): string => `H.${name.toUpperCase()}`;
+
+export const columnInfoOf = (object: SuiteObject): Partial<ColumnInfo>[] =>
+  feedColumns(object)
+    .filter(({ hidden, label }) => !hidden && label)
+    .map((column) => ({
+      displayName: column.label,
+      logicalName: column.name,
+      physicalName: physicalNameOf(column),
+      type: column.type,
+    }));
+
+/** The object's period is told by two arguments. */
+export const searchArgumentsOf = ({ period }: SuiteObject): Partial<SearchArgument>[] =>
+  period
+    ? [
+        { name: 'from_date', label: 'From', type: 'date', period: 'from', required: 'Y' },
+        { name: 'to_date', label: 'To', type: 'date', period: 'to', required: 'Y' },
+      ]
+    : [];
+
+/** Tells rows that a feed's query and arguments want. Throws for a query or a column that is none. */
+export function compileSearch(object: SuiteObject, query: string, given: FeedArgument[]): (head: RowValues) => boolean {
+  const columns = new Map(
+    feedColumns(object).map((column) => [
+      physicalNameOf(column),
+      { name: column.name, read: valueReaderOf(column.type ?? 'char', datePattern) },
+    ]),
+  );
+  const filters = readQuery(query);
+  for (const { column } of filters.flat())
+    if (!columns.has(column.toUpperCase())) throw new Error(`${column} is no column of ${object.title}.`);
+  const ends = ['from_date', 'to_date'].map((name) => given.find((argument) => argument.name === name)?.value ?? '');
+  const [from, to] = ends.map((text) => (text ? parseDate(text, datePattern).getTime() : null));
+  return (head) => {
+    const day = object.period && head[object.period.column];
+    const time = day ? parseDate(day, datePattern).getTime() : 0;
+    if (day && ((from && time < from) || (to && time > to))) return false;
+    const valueOf = (column: string) => {
+      const { name, read } = columns.get(column.toUpperCase())!;
+      return { text: head[name] ?? '', read };
+    };
+    return filters.every((filter) => passesFilter(filter, valueOf));
+  };
+}
+
+export const savedFiltersOf = (company: Company, user: User, object: SuiteObject): SavedFilter[] =>
+  held(searchStateOf(company).saved, ownKey(user, object.name), () =>
+    object.name === 'sales_order'
+      ? [
+          { name: 'Large ones', expression: " H.TOTAL > '1000' ", isDefault: false },
+          { name: 'Of a customer?', expression: " H.CUST_CODE = '?' ", isDefault: false },
+        ]
+      : [],
+  );
+
+const tags: FeedSettings['tags'] = [
+  { id: '1', description: 'Call back', colour: 'red' },
+  { id: '2', description: 'Waiting for a reply', colour: 'yellow' },
+  { id: '3', description: 'Important', colour: 'purple' },
+  { id: '4', description: 'Settled', colour: 'green' },
+];
+
+/** At first the columns that have options. */
+export const settingsOf = (company: Company, user: User, object: SuiteObject): FeedSettings =>
+  held(searchStateOf(company).settings, ownKey(user, object.name), () => ({
+    tags: structuredClone(tags),
+    filters: object.forms.flatMap(({ columns }, index) =>
+      columns
+        .filter(({ options, hidden }) => options && !hidden)
+        .map(({ name, label }): QuickFilter => {
+          const form = { formNo: index + 1, choice: 'many', isDefault: false } as const;
+          return { ...form, name: label, type: 'C', column: name, values: [] };
+        }),
+    ),
+  }));
+
+export const topSearchesOf = (company: Company, user: User, objName: string): string[] =>
+  held(searchStateOf(company).searches, ownKey(user, objName), () => []);
+
+export const tagsOf = (company: Company, user: User): Map<string, Map<string, string[]>> =>
+  held(searchStateOf(company).tags, user.code, () => new Map());

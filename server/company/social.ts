@@ -1,0 +1,284 @@
+import {
+  postObject,
+  type CollabPost,
+  type CommentInfoBean,
+  type CommentList,
+  type Entity,
+  type Reactions,
+  type MeetingInfo,
+  type SentMessage,
+  type TextMark,
+  type VeltoCollabDataWrapper,
+  type VeltoNotification,
+} from '../../src/contract/index.ts';
+import { savedRow } from './definitions.ts';
+import { listDocuments } from './documents.ts';
+import type { Company, User } from './index.ts';
+
+export interface Group extends VeltoCollabDataWrapper {
+  /** Those who have accepted, and those who were asked. */
+  members: (Entity & { accepted: boolean })[];
+}
+export interface Circle {
+  id: string;
+  name: string;
+  description: string;
+  image: string;
+  acceptOption: string;
+  owner: string;
+  members: Entity[];
+}
+type Post = Omit<CollabPost, 'reactions' | 'comments' | 'attachmentCount'>;
+
+export interface Social {
+  groups: Group[];
+  circles: Circle[];
+  /** People and circles that a user keeps, by his code. */
+  kept: Map<string, Entity[]>;
+  /** Oldest first. */
+  posts: Post[];
+  /** Ids of what was made, by the reference that came with it: what is sent twice is kept once. */
+  taken: Map<string, string>;
+  comments: CommentInfoBean[];
+  reactions: { postId: string; userId: string; id: string; at: number }[];
+  notifications: (VeltoNotification & { to: string })[];
+  sent: (SentMessage & { from: string })[];
+  /** Annotations by the record and element that they belong to. */
+  annotations: Map<string, TextMark[]>;
+  meetings: { groupId: string; info: MeetingInfo }[];
+  counter: number;
+}
+
+const stores = new WeakMap<Company, Social>();
+const hour = 3_600_000;
+
+export const nameOfUser = ({ users }: Company, code: string): string =>
+  users.find((user) => user.code === code)?.name ?? code;
+export const userEntity = (company: Company, code: string): Entity => ({
+  name: nameOfUser(company, code),
+  id: code,
+  kind: 'U',
+});
+
+const group = (
+  company: Company,
+  groupId: string,
+  groupName: string,
+  description: string,
+  groupOwner: string,
+  members: string[],
+  rest: Partial<Group> = {},
+): Group => ({
+  groupId,
+  groupName,
+  description,
+  imageDocId: '',
+  groupOwner,
+  groupModerator: groupOwner,
+  isAttachMandatory: 'N',
+  isAutoDownload: 'N',
+  postAllowTo: 'A',
+  isApprove: 'N',
+  groupStatus: 'Active',
+  members: members.map((code) => ({ ...userEntity(company, code), accepted: code !== 'VERA' })),
+  ...rest,
+});
+
+const said: [group: string, owner: string, hoursAgo: number, message: string, comments: [string, string][]][] = [
+  ['G2', 'TESS', 75, 'The cold store is open again. Deliveries go through gate 3 until Friday.', []],
+  ['G1', 'TESS', 52, 'Who has the key to the demo van?', [['MAYA', 'It hangs in the office, second hook.']]],
+  ['MAYA', 'MAYA', 50, 'Notes for the spring fair: stand 14, bring the small display.', []],
+  ['OMAR', 'OMAR', 49, 'I am in the north region all week. Call me before ten.', []],
+  [
+    'G1',
+    'OMAR',
+    26,
+    'Lindgren & Sons wants the new olive oil in all seven shops.\nWell done, everybody!',
+    [
+      ['TESS', 'Great news!'],
+      ['MAYA', 'The first order is on its way.'],
+      ['ASHA', 'Shall we plan a tasting?'],
+    ],
+  ],
+  ['G1', 'MAYA', 3, 'The price list for March is in the documents of order SO-1140.', []],
+];
+
+export function socialOf(company: Company): Social {
+  const known = stores.get(company);
+  if (known) return known;
+  const social: Social = {
+    groups: [
+      group(company, 'G1', 'Field Sales North', 'What happens on the road', 'OMAR', [
+        'OMAR',
+        'MAYA',
+        'TESS',
+        'ASHA',
+        'VERA',
+      ]),
+      group(company, 'G2', 'Harbour Depot News', 'Opening hours, gates and stock', 'TESS', ['TESS', 'MAYA', 'OMAR'], {
+        postAllowTo: 'O',
+      }),
+      group(company, 'G3', 'Product Questions', 'Ask those who know', 'MAYA', ['MAYA', 'OMAR', 'LEON']),
+    ],
+    circles: [
+      {
+        id: 'C1',
+        name: 'Regional Managers',
+        description: 'All regions',
+        image: '',
+        acceptOption: 'Y',
+        owner: 'OMAR',
+        members: ['OMAR', 'NILS'].map((code) => userEntity(company, code)),
+      },
+      {
+        id: 'C2',
+        name: 'Fair Team',
+        description: 'Spring fair',
+        image: '',
+        acceptOption: 'Y',
+        owner: 'MAYA',
+        members: ['MAYA', 'TESS', 'ASHA'].map((code) => userEntity(company, code)),
+      },
+    ],
+    kept: new Map([
+      [
+        'MAYA',
+        [
+          userEntity(company, 'OMAR'),
+          { name: 'Fair Team', id: 'C2', kind: 'C' },
+          { name: 'Regional Managers', id: 'C1', kind: 'C' },
+        ],
+      ],
+    ]),
+    posts: [],
+    taken: new Map(),
+    comments: [],
+    reactions: [],
+    notifications: [],
+    sent: [],
+    annotations: new Map(),
+    meetings: [],
+    counter: 100,
+  };
+  stores.set(company, social);
+  for (const [groupId, owner, hoursAgo, message, comments] of said) {
+    const date = Date.now() - hoursAgo * hour;
+    const { postId } = keepPost(company, { groupId, owner, message, date });
+    for (const [index, [author, text]] of comments.entries())
+      keepComment(company, author, postId, text, date + (index + 1) * 600_000);
+    if (comments.length) social.reactions.push({ postId, userId: 'ASHA', id: '1', at: date + 60_000 });
+  }
+  // A longer past, to page through.
+  const words = [
+    'Route plan is out.',
+    'Van 2 is back from service.',
+    'Thanks for the quick help!',
+    'Stock is counted.',
+  ];
+  const past = Array.from({ length: 24 }, (_, index) => ({
+    postId: `P${index + 1}`,
+    groupId: 'G1',
+    message: words[index % words.length]!,
+    owner: index % 3 ? 'TESS' : 'OMAR',
+    ownerName: nameOfUser(company, index % 3 ? 'TESS' : 'OMAR'),
+    date: Date.now() - (400 - index * 12) * hour,
+    isDeleted: index === 20,
+  }));
+  social.posts.unshift(...past);
+  const tell = (to: string, from: string, message: string, redirect: string) =>
+    notify(company, to, from, message, redirect);
+  tell('MAYA', 'OMAR', 'Omar Haddad has added you to Field Sales North.', 'SOC.G1');
+  tell('MAYA', 'OMAR', 'Please look at order SO-1140 again: the customer has called.', 'sales_order:SO-1140');
+  tell('OMAR', 'TESS', 'The gates of the Harbour Depot have changed.', 'SOC.G2');
+  return social;
+}
+
+export function notify(company: Company, to: string, from: string, message: string, redirect: string): void {
+  const social = socialOf(company);
+  const id = `M${++social.counter}`;
+  social.notifications.push({
+    to,
+    msg_id: id,
+    message,
+    fromcode: from,
+    user_name: nameOfUser(company, from),
+    msg_txt: message,
+    redirect,
+  });
+}
+
+/** Keeps a post; its documents lie under the reference that they were uploaded with. */
+export function keepPost(
+  company: Company,
+  { reference = '', ...told }: Pick<Post, 'groupId' | 'owner' | 'message' | 'date'> & { reference?: string },
+): Post {
+  const social = socialOf(company);
+  const postId = `P${++social.counter}`;
+  const post = { ...told, postId, ownerName: nameOfUser(company, told.owner), isDeleted: false };
+  social.posts.push(post);
+  const records = company.records.get(postObject.objName);
+  records?.push([savedRow(1, 1, { post_ref: `${postId}~${told.groupId}`, files: reference }, ['post_ref'])]);
+  return post;
+}
+
+export function keepComment(
+  company: Company,
+  owner: string,
+  parent: string,
+  text: string,
+  at = Date.now(),
+): CommentInfoBean {
+  const social = socialOf(company);
+  const comment = {
+    PI: parent,
+    CI: `K${++social.counter}`,
+    TX: text,
+    TS: at,
+    OI: owner,
+    ON: nameOfUser(company, owner),
+    RC: 0,
+  };
+  social.comments.push(comment);
+  return comment;
+}
+
+export function listComments(company: Company, parent: string, start: number, end: number): CommentList {
+  const { comments } = socialOf(company);
+  const all = comments.filter(({ PI }) => PI === parent).reverse();
+  const CMTS = all
+    .slice(start - 1, end)
+    .map((comment) => ({ ...comment, RC: comments.filter(({ PI }) => PI === comment.CI).length }));
+  return { RM: all.length > end ? all.length : 0, CMTS };
+}
+
+export function reactionsOf(company: Company, postId: string): Reactions {
+  const answer: Reactions = {};
+  for (const one of socialOf(company).reactions.filter((reaction) => reaction.postId === postId)) {
+    const told = (answer[one.id] ??= { count: 0, usersList: [] });
+    told.count++;
+    told.usersList.push({ userId: one.userId, userName: nameOfUser(company, one.userId), addTimestamp: one.at });
+  }
+  return answer;
+}
+
+/** Comments that come with each post. */
+const firstComments = 2;
+
+export const tellPost = (company: Company, post: Post): CollabPost => ({
+  ...post,
+  attachmentCount: listDocuments(company, postObject.objName, `${post.postId}~${post.groupId}`).length,
+  reactions: reactionsOf(company, post.postId),
+  comments: listComments(company, post.postId, 1, firstComments),
+});
+
+/** Codes of the users behind people and circles. */
+export function peopleIn(company: Company, entities: readonly Entity[]): string[] {
+  const { circles } = socialOf(company);
+  const codes = entities.flatMap(({ id, kind }) =>
+    kind === 'U' ? id : (circles.find((circle) => circle.id === id)?.members.map((member) => member.id) ?? []),
+  );
+  return [...new Set(codes)];
+}
+
+export const groupsOf = (company: Company, { code }: User): Group[] =>
+  socialOf(company).groups.filter(({ members }) => peopleIn(company, members).includes(code));

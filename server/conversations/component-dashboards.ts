@@ -1,0 +1,60 @@
+import type { DashboardRow } from '../../src/contract/index.ts';
+import { dashboards, isWanted, sources } from '../company/dashboards.ts';
+import type { Conversation, Reply } from '../suite.ts';
+
+const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
+
+const metadataPath = 'rest/dashboard/metadata/';
+const reportPath = 'rest/exploreReport/';
+const deletePath = 'rest/deleteExploreReport/';
+const partsOf = (path: string, folder: string) => path.slice(folder.length).split('/');
+
+/** Saved ways of looking at a report, by user, object and name. */
+const layouts = new Map<string, { userId: string; objName: string; prefName: string; prefValue: unknown }>();
+
+export const conversations: Conversation[] = [
+  {
+    path: metadataPath,
+    answer: ({ path }) =>
+      json(dashboards.find(({ name }) => name === path.slice(metadataPath.length)) ?? { result: 'unknown' }),
+  },
+  ...Object.entries(sources).map(([path, read]): Conversation => ({
+    path,
+    answer({ suite: { company }, parameters }) {
+      const filters = [...parameters];
+      const data: DashboardRow[] = read(company).filter((row) =>
+        filters.every(([column, wanted]) => isWanted(row, column, wanted)),
+      );
+      return json({ result: { status: 'success', message: data.length ? '' : 'Nothing suits these filters.' }, data });
+    },
+  })),
+  {
+    path: reportPath,
+    answer({ path, method, body, session: { user } }) {
+      const parts = partsOf(path, reportPath);
+      if (method === 'POST') {
+        const [objName = '', prefName = ''] = parts;
+        layouts.set([user.code, ...parts].join(), {
+          userId: user.code,
+          objName,
+          prefName,
+          prefValue: JSON.parse(body),
+        });
+        return json({ result: 'success' });
+      }
+      if (parts[1] === 'layouts') {
+        const own = [...layouts.values()].filter(({ userId, objName }) => userId === user.code && objName === parts[0]);
+        return json({ result: 'success', allLayoutPref: { MY_LAYOUT: own } });
+      }
+      const report = layouts.get(parts.join())?.prefValue;
+      return json(report ? { result: 'success', report } : { result: 'unknown' });
+    },
+  },
+  {
+    path: deletePath,
+    answer({ path, session: { user } }) {
+      const known = layouts.delete([user.code, ...partsOf(path, deletePath)].join());
+      return json({ result: known ? 'success' : 'unknown' });
+    },
+  },
+];

@@ -1,0 +1,267 @@
+import { escapeHtml } from '../../src/base/index.ts';
+import {
+  deletedAnswer,
+  documentServlet,
+  errorAnswer,
+  viewerServlet,
+  writeDocuments,
+  type DocumentConfiguration,
+  type DocumentLink,
+  type DocumentUsage,
+  type FileRestrictions,
+  type UsageRecord,
+} from '../../src/contract/index.ts';
+import {
+  describe,
+  documentsOf,
+  findDocument,
+  listDocuments,
+  placesOf,
+  type StoredDocument,
+} from '../company/documents.ts';
+import { paintPicture } from '../company/files/write.ts';
+import { findObject, may, rightsOf } from '../company/index.ts';
+import type { Call, Conversation, Reply, Session } from '../suite.ts';
+
+type Asked = Call & { session: Session };
+
+const types: Record<string, string> = {
+  png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', gif: 'image/gif', bmp: 'image/bmp', pdf: 'application/pdf',
+  txt: 'text/plain; charset=utf-8', zip: 'application/zip', mp4: 'video/mp4', mp3: 'audio/mpeg',
+}; // prettier-ignore
+const typeOf = (name: string) =>
+  types[name.slice(name.lastIndexOf('.') + 1).toLowerCase()] ?? 'application/octet-stream';
+
+const gone = (what: string) =>
+  errorAnswer({ id: 'DOCUMENT', message: 'This document is no longer there.', description: what });
+
+/** For a record whose object the user may see; what changes something needs the right to edit. */
+const ofRecord =
+  (answer: (call: Asked, objName: string, refId: string) => Reply | Promise<Reply>, changes = false) =>
+  (call: Asked): Reply | Promise<Reply> => {
+    const object = findObject(call.suite.company, call.get('OBJ_NAME'));
+    const { user } = call.session;
+    if (!object || !rightsOf(object, user))
+      return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description: call.get('OBJ_NAME') });
+    if (changes && !may(object, user, 'E') && !may(object, user, 'A')) return 'Error : Insufficient Privileges';
+    return answer(call, object.name, call.get('REF_ID'));
+  };
+
+const withDocument = (answer: (document: StoredDocument, call: Asked) => Reply | Promise<Reply>) => (call: Asked) => {
+  const document = findDocument(call.suite.company, call.get('DOC_ID'));
+  return document ? answer(document, call) : gone(call.get('DOC_ID'));
+};
+
+async function sendFile({ entry, content }: StoredDocument): Promise<Reply> {
+  return {
+    type: typeOf(entry.name),
+    body: await content(),
+    headers: { 'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(entry.name)}` },
+  };
+}
+
+const getDocument = withDocument((document, { get }) => {
+  const { id, name } = document.entry;
+  if (get('ISVIEWER') === 'TRUE') return `viewed\\${id}\\${name}`;
+  return get('NO_EXTRACT') === 'false' ? 'Success' : sendFile(document);
+});
+
+/** What a device sends twice is taken once. */
+function takeDocument(call: Asked, objName: string, refId: string): Reply {
+  const { suite, session, get } = call;
+  const store = documentsOf(suite.company);
+  const uploadId = `${session.user.code}/${get('UPLOAD_ID')}`;
+  const before = store.taken.get(uploadId);
+  if (before) return before;
+  const file = store.arrived.get(uploadId);
+  if (!file) return errorAnswer({ id: 'UPLOAD', message: 'The file has not arrived.', description: get('FILE_NAME') });
+  const details = { description: get('REF_DESCR'), metadata: get('DOC_METADATA') };
+  const entry = describe(`D${++store.counter}`, get('FILE_NAME'), get('DOCUMENT_TYPE'), session.user.name, details);
+  const content = async () => new Uint8Array(await file.arrayBuffer());
+  store.documents.push({ entry, places: [`${objName}/${refId}`], content });
+  store.arrived.delete(uploadId);
+  const answer = writeDocuments([entry]);
+  store.taken.set(uploadId, answer);
+  return answer;
+}
+
+/** Whoever is asked by his phone takes the picture at once. */
+function photograph({ suite, session, get }: Asked, objName: string, refId: string): Reply {
+  const store = documentsOf(suite.company);
+  const entry = describe(`D${++store.counter}`, 'photo.png', get('DOC_TYPE_ATTACH'), session.user.name);
+  setTimeout(() => {
+    store.documents.push({ entry, places: [`${objName}/${refId}`], content: () => paintPicture(1200, 900, 3) });
+    suite.push(session.user.code, 'UPLOAD_DELEGATE', [writeDocuments([entry]), entry.name, entry.docType].join('~'));
+  }, 1500);
+  return 'Sent';
+}
+
+const configuration = ofRecord((call, objName, refId) => {
+  const { company } = call.suite;
+  const there = listDocuments(company, objName, refId).filter(({ entry }) => !entry.isDeleted);
+  const answer: DocumentConfiguration = {
+    docTypes: (findObject(company, objName)?.documents?.types ?? []).map((type) => ({
+      ...type,
+      attached: there.filter(({ entry }) => entry.docType === type.docType).length,
+    })),
+  };
+  return JSON.stringify(answer);
+});
+
+const restrictions: FileRestrictions = {
+  MAX_FILE_SIZE: 25,
+  FILE_NAME_LENGTH: 80,
+  RESTRICT_SPECIAL_CHAR: '#%|<>',
+  Track_validity: 'Y',
+  Allow_download: 'Y',
+};
+
+function usageOf({ suite, get }: Asked): Reply {
+  const { usage } = documentsOf(suite.company);
+  const wanted = get('DOC_IDS').split(',');
+  const seen = usage.filter(({ docId }) => wanted.includes(docId));
+  const answer: DocumentUsage = { DOC_NAME: seen[0]?.name ?? '', DATA: {} };
+  for (const { userName, start, end, activities } of seen) {
+    const user = (answer.DATA[userName] ??= { NAME: userName, USAGE_DATA: [] });
+    user.USAGE_DATA.push({ START_TIME: start, END_TIME: end, ACTIVITIES: activities });
+  }
+  return JSON.stringify(answer);
+}
+
+function saveUsage({ suite, session, get }: Asked): Reply {
+  const record = JSON.parse(get('DATA')) as UsageRecord;
+  const log = JSON.parse(record.USAGE_DETAIL_DATA || '{}') as {
+    START_TIME?: number;
+    END_TIME?: number;
+    ACTIVITIES?: string[];
+  };
+  documentsOf(suite.company).usage.push({
+    docId: record.DOC_ID,
+    name: record.DOC_NAME,
+    userName: session.user.name,
+    start: log.START_TIME ?? Date.now(),
+    end: log.END_TIME ?? Date.now(),
+    activities: log.ACTIVITIES ?? [],
+  });
+  return 'Success';
+}
+
+const handled: Conversation[] = [
+  {
+    path: documentServlet,
+    action: 'DOCUMENT_GET_DATA',
+    answer: ofRecord(({ suite }, objName, refId) =>
+      writeDocuments(listDocuments(suite.company, objName, refId).map(({ entry }) => entry)),
+    ),
+  },
+  { path: documentServlet, action: 'GET_DOCUMENT', answer: getDocument },
+  { path: documentServlet, action: 'GET_ATT_CONFIG_DATA', answer: configuration },
+  { path: documentServlet, action: 'FILE_RESTRICTION_DATA', answer: () => JSON.stringify(restrictions) },
+  {
+    path: documentServlet,
+    action: 'UPLOAD_PROFILE_IMG',
+    answer({ suite, session, get, files }) {
+      const [file] = files;
+      const { arrived, taken } = documentsOf(suite.company);
+      const uploadId = `${session.user.code}/${get('UPLOAD_ID')}`;
+      if (!file && get('isStoreUserImg') !== 'true') return errorAnswer({ id: 'UPLOAD', message: 'No file has come.' });
+      if (file && !taken.has(uploadId)) arrived.set(uploadId, file);
+      return 'Success';
+    },
+  },
+  { path: documentServlet, action: 'UPLOAD_D0CMENT', answer: ofRecord(takeDocument, true) },
+  { path: documentServlet, action: 'GET_REGISTERED_DEVICE', answer: ({ session }) => `${session.user.name}'s phone` },
+  { path: documentServlet, action: 'SEND_PUSH_NOTIFICATION', answer: ofRecord(photograph, true) },
+  {
+    path: documentServlet,
+    action: 'EXTRACT_SELECTED_DOCUMENT',
+    // Notes of delivery name their day.
+    answer: ({ get }) => JSON.stringify(get('DOCUMENT_TYPE') === 'Delivery note' ? { carrier: 'Ellery Freight' } : {}),
+  },
+  {
+    path: documentServlet,
+    action: 'SAVE_TRAN_LIKN',
+    answer({ suite, get }) {
+      const link = JSON.parse(get('data')) as DocumentLink;
+      const document = findDocument(suite.company, link.docId);
+      if (!document) return gone(link.fileName);
+      document.places.push(`${get('OBJ_NAME')}/${link.refId}`);
+      return writeDocuments([document.entry]);
+    },
+  },
+  {
+    path: documentServlet,
+    action: 'REMOVE_ATTACHMENT',
+    answer: ofRecord(({ suite, get }, objName, refId) => {
+      const store = documentsOf(suite.company);
+      const document = findDocument(suite.company, get('DOC_ID'));
+      const places = placesOf(suite.company, objName, refId);
+      if (!document?.places.some((place) => places.includes(place))) return deletedAnswer(false);
+      document.places = document.places.filter((place) => !places.includes(place));
+      if (!document.places.length) store.documents.splice(store.documents.indexOf(document), 1);
+      return deletedAnswer(true);
+    }, true),
+  },
+  {
+    path: documentServlet,
+    action: 'UPDATE_DOC_METADATA',
+    answer: withDocument(({ entry }, { get }) => {
+      Object.assign(entry, { metadata: get('DOC_METADATA'), description: get('REF_DESCR') });
+      return 'Success';
+    }),
+  },
+  { path: documentServlet, action: 'SAVE_USER_DOC', answer: () => 'Success' },
+  { path: documentServlet, action: 'SEND_PUSH_NOTIFICATION', answer: () => '' },
+  { path: documentServlet, action: 'SAVE_DOC_USAGE_DATA', answer: saveUsage },
+  { path: documentServlet, action: 'GET_DOC_USAGE_DATA', answer: usageOf },
+];
+
+/** Shows the text of office files. The path stands behind "#", as the suite's own viewer has it. */
+const viewerPage = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<style>body{margin:24px auto;max-width:640px;padding:0 16px;font:16px/1.5 sans-serif}</style><main></main><script>
+fetch(location.hash.slice(1)).then((answer) => answer.text()).then((text) => (document.querySelector('main').innerHTML = text));
+</script>`;
+
+const pathParts = (path: string) => path.split('/').slice(1).map(decodeURIComponent);
+
+export const conversations: Conversation[] = [
+  ...handled,
+  // Those who may only look have a servlet of their own.
+  ...handled
+    .filter(({ action }) => /^(DOCUMENT_GET_DATA|GET_DOCUMENT|GET_ATT_CONFIG_DATA)$/.test(action ?? ''))
+    .map((conversation) => ({ ...conversation, path: viewerServlet })),
+  {
+    path: 'rest/stream/',
+    answer: ({ suite, path }) => {
+      const document = findDocument(suite.company, path.slice(path.lastIndexOf('/') + 1));
+      return document ? sendFile(document) : { status: 404 };
+    },
+  },
+  { path: 'webqxt/js/ViewerJS/', answer: () => ({ type: 'text/html', body: viewerPage }) },
+  {
+    path: 'viewed/',
+    async answer({ suite, path }) {
+      const [id = ''] = pathParts(path);
+      const document = findDocument(suite.company, id);
+      if (!document) return { status: 404 };
+      // The sample files are stored as they are, so their text can be read out of the archive.
+      const text = new TextDecoder().decode(await document.content());
+      const content = /<p>[\s\S]*<\/p>/.exec(text)?.[0] ?? `<p>${escapeHtml(document.entry.name)}</p>`;
+      return { type: 'text/html', body: content.replaceAll('\n', '<br>') };
+    },
+  },
+  {
+    // A frame that cannot reach the app has no session either.
+    path: 'extractedFiles/',
+    open: true,
+    async answer({ suite, path }) {
+      const [id = '', , ...name] = pathParts(path);
+      const document = findDocument(suite.company, id);
+      const text = document ? new TextDecoder().decode(await document.content()) : '';
+      // Each file of the archive begins behind its name.
+      const start = text.indexOf(name.join('/')) + name.join('/').length;
+      const end = text.indexOf('PK', start);
+      return document ? { type: 'text/html', body: text.slice(start, end) } : { status: 404 };
+    },
+  },
+];

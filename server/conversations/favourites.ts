@@ -1,0 +1,42 @@
+import { writeApplicationGroups, writeMenu, type MenuEntry } from '../../src/contract/index.ts';
+import type { Conversation } from '../suite.ts';
+import { menuOf } from './menu.ts';
+
+type Call = Parameters<Conversation['answer']>[0];
+
+const keyOf = ({ session, get }: Call) => `${session.user.code} ${get('APPL_NAME')}`;
+
+function favouritesOf(call: Call): string {
+  const { suite, session, get } = call;
+  const listed = suite.company.favourites.get(keyOf(call)) ?? [];
+  const entries: Partial<MenuEntry>[] = [];
+  let folder = '';
+  for (const entry of menuOf(suite.company, session.user, get('APPL_NAME'))) {
+    if (entry.menuType === 'FOLDER') folder = entry.title ?? '';
+    else if (listed.includes(entry.objName ?? '') && !entries.some(({ objName }) => objName === entry.objName))
+      entries.push({ ...entry, menuType: folder });
+  }
+  // The last one that was added stands last.
+  return writeMenu(entries.sort((one, other) => listed.indexOf(one.objName!) - listed.indexOf(other.objName!)));
+}
+
+export const conversations: Conversation[] = [
+  { path: 'MVeltoFavouriteServlet', action: 'FAVOURITE', answer: favouritesOf },
+  {
+    path: 'MVeltoFavouriteServlet',
+    action: 'UPDATE',
+    answer(call) {
+      const { favourites } = call.suite.company;
+      const listed = favourites.get(keyOf(call)) ?? [];
+      const name = call.get('OBJ_NAME');
+      if (!listed.includes(name)) favourites.set(keyOf(call), [...listed, name]);
+      return favouritesOf(call);
+    },
+  },
+  {
+    path: 'WEBQXTRIARequestHandlerServlet',
+    action: 'GET_APPL_MST_INFO',
+    answer: ({ suite, session }) =>
+      writeApplicationGroups(suite.company.applications.filter(({ name }) => session.user.applications.includes(name))),
+  },
+];

@@ -1,0 +1,143 @@
+import {
+  errorAnswer,
+  readExpression,
+  readRemovalList,
+  success,
+  writeFeedSettings,
+  writeRecordTags,
+  writeTopSearches,
+  type FeedSettings,
+  type QuickFilter,
+  type RecordTags,
+} from '../../src/contract/index.ts';
+import { compileSearch, savedFiltersOf, settingsOf, tagsOf, topSearchesOf } from '../company/search.ts';
+import type { Call, Conversation, Session } from '../suite.ts';
+import { ofObject } from './objects.ts';
+
+const path = 'WEBQXTRIARequestHandlerServlet';
+const most = 10;
+
+/** Has a change made to the user's settings of an object, and answers them as they are then. */
+const change = (make: (settings: FeedSettings, get: Call['get']) => string | void) =>
+  ofObject((object, { suite, session, get }) => {
+    const settings = settingsOf(suite.company, session.user, object);
+    return make(settings, get) ?? writeFeedSettings(settings);
+  });
+
+function recordTags({ suite, session }: Call & { session: Session }, wanted?: string): RecordTags[] {
+  const all = [...tagsOf(suite.company, session.user)].filter(([series]) => !wanted || series === wanted);
+  return all.flatMap(([series, records]) => [...records].map(([key, tags]) => ({ series, key, tags })));
+}
+
+export const conversations: Conversation[] = [
+  {
+    path,
+    action: 'SEARCH_TOP',
+    answer: ({ suite, session, get }) =>
+      writeTopSearches(topSearchesOf(suite.company, session.user, get('OBJ_NAME')).slice(0, most)),
+  },
+  {
+    path,
+    action: 'SEARCH_HISTORY',
+    answer({ suite, session, get }) {
+      const searches = topSearchesOf(suite.company, session.user, get('OBJ_NAME'));
+      const text = get('SEARCH_STRING');
+      if (searches.includes(text)) searches.splice(searches.indexOf(text), 1);
+      searches.unshift(text);
+      return 'Success';
+    },
+  },
+  {
+    path,
+    action: 'SAVE_FILTER',
+    answer: ofObject((object, { suite, session, get }) => {
+      const [name, expression] = [get('FILTER_NAME').trim(), get('FILTER_STR')];
+      try {
+        readExpression(expression);
+        compileSearch(object, `(${expression})`, []);
+      } catch (error) {
+        return errorAnswer({ id: 'FILTER', message: 'This filter is not understood.', description: String(error) });
+      }
+      const saved = savedFiltersOf(suite.company, session.user, object);
+      const at = saved.findIndex((filter) => filter.name === name);
+      saved.splice(at < 0 ? saved.length : at, 1, { name, expression, isDefault: get('DEFAULT_OPT') === 'Y' });
+      return success;
+    }),
+  },
+  {
+    path,
+    action: 'DELETE_FILTER',
+    answer: ofObject((object, { suite, session, get }) => {
+      const saved = savedFiltersOf(suite.company, session.user, object);
+      const gone = readRemovalList(get('FILTER_STR'));
+      saved.splice(0, saved.length, ...saved.filter(({ name }) => !gone.includes(name)));
+      return success;
+    }),
+  },
+
+  { path, action: 'GET_TAG_DTL', answer: change(() => {}) },
+  {
+    path,
+    action: 'ADD_QUICK_FLTR_DTL',
+    answer: change(({ filters }, get) => {
+      const filter: QuickFilter = {
+        name: get('FILTER_NAME'),
+        type: get('FILTER_TYPE') === 'E' ? 'E' : 'C',
+        column: get('FILTER_TYPE') === 'E' ? '' : get('EXPR_VALUE'),
+        choice: get('FILTER_GUI') === 'one' ? 'one' : 'many',
+        formNo: Number(get('FORM_NO')),
+        isDefault: get('DEFAULT_OPT') === 'Y',
+        values: get('FILTER_TYPE') === 'E' ? [get('EXPR_VALUE')] : [],
+      };
+      const others = filters.filter(({ formNo }) => formNo === filter.formNo);
+      if (others.some(({ name }) => name.toLowerCase() === filter.name.toLowerCase())) return 'Exist';
+      if (filter.column && others.some(({ column }) => column === filter.column)) return 'columnExist';
+      filters.push(filter);
+    }),
+  },
+  {
+    path,
+    action: 'REMOVE_QUICK_FLTR_DTL',
+    answer: change(({ filters }, get) => {
+      // Expressions go together, each with a ":" in front.
+      const gone = get('FILTER_NAME').split(':');
+      filters.splice(0, filters.length, ...filters.filter(({ name }) => !gone.includes(name)));
+    }),
+  },
+  {
+    path,
+    action: 'UPD_QUICK_FLTR_OPT_DTL',
+    answer: change(({ filters }, get) => {
+      const filter = filters.find(({ name }) => name === get('FILTER_NAME'));
+      if (filter) filter.values = get('FILTER_VALS').split('~~').filter(Boolean);
+    }),
+  },
+  {
+    path,
+    action: 'UPDATE_USER_TAG_SETTING',
+    answer: change(({ tags }, get) => {
+      for (const told of get('TAG_DTL').split(',')) {
+        const [id, description = ''] = told.split(':');
+        const tag = tags.find((one) => one.id === id);
+        if (tag) tag.description = description;
+      }
+    }),
+  },
+  { path, action: 'GET_REF_SER_TAG_DTL', answer: (call) => writeRecordTags(recordTags(call, call.get('REF_SER'))) },
+  { path, action: 'GET_ALL_TAG_DTL', answer: (call) => writeRecordTags(recordTags(call)) },
+  {
+    path,
+    action: 'UPDATE_REF_TAG',
+    answer({ suite, session, get }) {
+      const [id = '', isSet] = get('TAG').split('-');
+      const all = tagsOf(suite.company, session.user);
+      const records = all.get(get('REF_SER')) ?? new Map<string, string[]>();
+      all.set(get('REF_SER'), records);
+      for (const key of JSON.parse(get('REF_IDS')) as string[]) {
+        const others = (records.get(key) ?? []).filter((one) => one !== id);
+        records.set(key, isSet === 'true' ? [...others, id].toSorted() : others);
+      }
+      return 'success';
+    },
+  },
+];

@@ -1,0 +1,482 @@
+import { escapeHtml } from '../../src/base/index.ts';
+import {
+  documentServlet,
+  errorAnswer,
+  groupServlet,
+  meetingServlet,
+  notificationServlet,
+  postObject,
+  postServlet,
+  readCommentText,
+  readDetails,
+  readRecipients,
+  socialServlet,
+  taggingServlet,
+  writeComment,
+  writeEntities,
+  writeNewCircle,
+  writeNotifications,
+  writePostNews,
+  writeSavedPost,
+  type CircleEntry,
+  type Entity,
+  type EntityKind,
+  type MeetingInfo,
+  type TextMark,
+  type VeltoCollabDataWrapper,
+} from '../../src/contract/index.ts';
+import { documentsOf, findDocument } from '../company/documents.ts';
+import {
+  groupsOf,
+  keepComment,
+  keepPost,
+  listComments,
+  notify,
+  peopleIn,
+  reactionsOf,
+  socialOf,
+  tellPost,
+  userEntity,
+  type Group,
+} from '../company/social.ts';
+import type { Call, Conversation, Reply, Session } from '../suite.ts';
+
+type Asked = Call & { session: Session };
+
+const refuse = (message: string) => errorAnswer({ id: 'SOCIAL', message, description: 'Nothing was changed.' });
+const findGroup = ({ suite, session }: Asked, id: string): Group | undefined =>
+  groupsOf(suite.company, session.user).find(({ groupId }) => groupId === id);
+
+/** The posts of a group that the user belongs to, or of somebody's space. */
+const inGroup = (answer: (call: Asked, groupId: string) => Reply) => (call: Asked) => {
+  const groupId = call.get('GROUP_ID');
+  const isSpace = call.get('MENU') === 'MySpace' && call.suite.company.users.some(({ code }) => code === groupId);
+  return isSpace || findGroup(call, groupId) ? answer(call, groupId) : refuse('You do not belong to this group.');
+};
+
+const postsIn = ({ suite: { company } }: Asked, groupId: string) =>
+  socialOf(company)
+    .posts.filter((post) => post.groupId === groupId)
+    .reverse();
+
+function mayPost({ groupOwner, groupModerator, postAllowTo, groupStatus }: Group, { user }: Session): boolean {
+  const allowed = { A: user.code, O: groupOwner, M: groupModerator }[postAllowTo];
+  return groupStatus === 'Active' && (allowed === user.code || allowed === user.employeeCode);
+}
+
+/** Keeps a post and tells all who are in its group. */
+function publish(call: Asked, groupId: string, message: string, reference: string): string {
+  const { company } = call.suite;
+  const { user } = call.session;
+  const post = keepPost(company, { groupId, owner: user.code, message, date: Date.now(), reference });
+  const group = socialOf(company).groups.find((one) => one.groupId === groupId);
+  const readers = group ? peopleIn(company, group.members) : [groupId];
+  for (const code of readers) call.suite.push(code, 'GROUP_POST', writePostNews(tellPost(company, post)));
+  return post.postId;
+}
+
+function savePost(call: Asked): Reply {
+  const { suite, session, get } = call;
+  const { taken } = socialOf(suite.company);
+  const [groupId, message, reference] = [get('groupIdCollab'), get('postData'), get('attachmentList')];
+  const key = [session.user.code, reference, message].join('/');
+  const group = findGroup(call, groupId);
+  if (groupId !== session.user.code && !(group && mayPost(group, session)))
+    return refuse('You may not post in this group.');
+  if (!message.trim() || message.length > 500) return refuse('A post has 1 to 500 characters.');
+  const postId = taken.get(key) ?? publish(call, groupId, message, reference);
+  taken.set(key, postId);
+  return writeSavedPost(postId);
+}
+
+const entityOf = ({ suite: { company } }: Asked, text: string): Entity => {
+  const [id = '', kind = 'U'] = text.split('~') as [string, EntityKind];
+  const { circles, groups } = socialOf(company);
+  const name = circles.find((circle) => circle.id === id)?.name ?? groups.find((one) => one.groupId === id)?.groupName;
+  return name ? { id, kind, name } : userEntity(company, id);
+};
+
+const yes = (text = '') => (text.toUpperCase().startsWith('Y') ? 'Y' : 'N');
+
+function saveGroup(call: Asked): Reply {
+  const { suite, session, get } = call;
+  const social = socialOf(suite.company);
+  const { code } = session.user;
+  const { told, added, removed } = readDetails(get('GROUP_DETAILS'));
+  const isNew = get('action') === 'CREATE_GROUP';
+  const key = `${code}/${get('randomStr')}`;
+  let group = findGroup(call, isNew ? (social.taken.get(key) ?? '') : get('GROUP_ID'));
+  if (!isNew && !group) return refuse('You do not belong to this group.');
+  const leaves = !added.length && removed.length === 1 && removed[0] === `${code}~U` && !told.group_name;
+  if (group && group.groupOwner !== code && !leaves) return refuse('Only its owner may change a group.');
+  if (!group) {
+    if (!told.group_name) return refuse('A group needs a name.');
+    const members = [{ ...userEntity(suite.company, code), accepted: true }];
+    group = { groupId: `G${++social.counter}`, groupOwner: code, members } as Group;
+    social.groups.push(group);
+    if (get('randomStr')) social.taken.set(key, group.groupId);
+  }
+  if (told.group_name) {
+    const columns: Partial<VeltoCollabDataWrapper> = {
+      groupName: told.group_name,
+      description: told.group_descr,
+      imageDocId: told.doc_id,
+      groupModerator: told.moderator,
+      postAllowTo: told.post_allow_to,
+      isApprove: yes(told.accept_opt),
+      isAttachMandatory: yes(told.attach_mandatory),
+      isAutoDownload: yes(told.auto_download),
+      groupStatus: told.group_stat === 'Inactive' ? 'Inactive' : 'Active',
+    };
+    Object.assign(group, columns);
+  }
+  const kept = group.members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`));
+  const accepted = group.isApprove === 'N';
+  group.members = [...kept, ...added.map((text) => ({ ...entityOf(call, text), accepted }))];
+  for (const person of peopleIn(
+    suite.company,
+    added.map((text) => entityOf(call, text)),
+  ))
+    notify(
+      suite.company,
+      person,
+      code,
+      `${session.user.name} has added you to ${group.groupName}.`,
+      `SOC.${group.groupId}`,
+    );
+  return 'Success';
+}
+
+/** The user's own list of people and circles bears his code; any other circle has an owner. */
+function updateCircle(call: Asked): Reply {
+  const { suite, session, get } = call;
+  const social = socialOf(suite.company);
+  const { code } = session.user;
+  const { told, added, removed } = readDetails(get('CIRCLE_DETAILS'));
+  const change = (members: Entity[]) => [
+    ...members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`)),
+    ...added.map((text) => entityOf(call, text)),
+  ];
+  if (told.circle_id === code) {
+    social.kept.set(code, change(social.kept.get(code) ?? []));
+    return 'Success';
+  }
+  const circle = social.circles.find(({ id, owner }) => id === told.circle_id && owner === code);
+  if (!circle) return refuse('Only its owner may change a circle.');
+  Object.assign(circle, {
+    name: told.circle_name || circle.name,
+    description: told.circle_descr ?? circle.description,
+    image: told.doc_id ?? circle.image,
+    acceptOption: told.accept_opt || circle.acceptOption,
+    members: change(circle.members),
+  });
+  return 'Success';
+}
+
+function addCircle(call: Asked): Reply {
+  const { suite, session, get } = call;
+  const social = socialOf(suite.company);
+  const { told, added } = readDetails(get('CIRCLE_DETAILS'));
+  const { circle_name: name = '', circle_descr: description = '', doc_id: image = '' } = told;
+  if (!name) return refuse('Circle Name should not be empty.');
+  const { code } = session.user;
+  const key = `${code}/${get('randomStr')}`;
+  const id = social.taken.get(key) ?? `C${++social.counter}`;
+  const members = added.map((text) => entityOf(call, text));
+  const circle = { id, name, description, image, acceptOption: told.accept_opt ?? '', owner: code, members };
+  social.circles = [...social.circles.filter((known) => known.id !== id), circle];
+  const kept = (social.kept.get(code) ?? []).filter((known) => known.id !== id);
+  social.kept.set(code, [...kept, { id, name, kind: 'C' }]);
+  if (get('randomStr')) social.taken.set(key, id);
+  return writeNewCircle(name, id, image);
+}
+
+const listCircle = ({ suite: { company }, session }: Asked): Reply => {
+  const { kept, circles } = socialOf(company);
+  const CIRCLE = (kept.get(session.user.code) ?? []).flatMap(({ id, name, kind }): CircleEntry[] => {
+    const circle = circles.find((one) => one.id === id);
+    if (kind === 'C' && !circle) return [];
+    return [
+      {
+        CIRCLE_ID: id,
+        CIRCLE_NAME: circle?.name ?? name,
+        CIRCLE_TYPE: circle ? 'C' : 'U',
+        CIRCLE_IMAGE: circle?.image ?? '',
+        OWNER: circle?.owner ?? '',
+        DESCR: circle?.description ?? '',
+        ACCEPT_OPT: circle?.acceptOption ?? '',
+        MEMBERS: circle?.members ?? [],
+      },
+    ];
+  });
+  return JSON.stringify({ CIRCLE });
+};
+
+const listEntities = (call: Asked): Reply => {
+  const { company } = call.suite;
+  const { user } = call.session;
+  const wanted = call.get('filter').toUpperCase().split(',');
+  const all: Entity[] = [
+    ...company.users.map(({ code }) => userEntity(company, code)),
+    ...groupsOf(company, user).map(({ groupId: id, groupName: name }): Entity => ({ id, name, kind: 'G' })),
+    ...socialOf(company).circles.map(({ id, name }): Entity => ({ id, name, kind: 'C' })),
+  ];
+  return writeEntities(all.filter(({ kind }) => wanted.includes(kind)));
+};
+
+/** A post for each group, and one in the space of each person. The documents hang on all of them. */
+function share(call: Asked): Reply {
+  const { suite, session, get } = call;
+  const { company } = suite;
+  const entities = readRecipients(get('groupSet')).map((text) => entityOf(call, text));
+  if (!entities.length) return refuse('Nobody is chosen.');
+  const { taken, sent } = socialOf(company);
+  const reference = [session.user.code, ...['attachments', 'postData', 'groupSet'].map(get)].join('/');
+  if (taken.has(reference)) return 'Success';
+  const groups = entities.filter(({ kind }) => kind === 'G').map(({ id }) => id);
+  if (groups.some((id) => !findGroup(call, id))) return refuse('You do not belong to this group.');
+  const people = peopleIn(
+    company,
+    entities.filter(({ kind }) => kind !== 'G'),
+  );
+  for (const place of [...groups, ...people]) {
+    const postId = publish(call, place, get('postData'), '');
+    for (const id of get('DocIds').split(',').filter(Boolean))
+      findDocument(company, id)?.places.push(`colab_post_gwt/${postId}~${place}`);
+  }
+  for (const code of people)
+    notify(company, code, session.user.code, `${session.user.name}: ${get('postData')}`, 'SOC.MySpace');
+  taken.set(reference, '');
+  sent.push({
+    from: session.user.code,
+    CHG_DATE: Date.now(),
+    POST_DESCR: get('postData'),
+    toList: entities.map(({ name }) => name).join(', '),
+  });
+  return 'Success';
+}
+
+/** What is said about a post is for those who may read it. Records and documents are not looked after here. */
+function mayRead(call: Asked, id: string): boolean {
+  const { posts, comments } = socialOf(call.suite.company);
+  const comment = comments.find(({ CI }) => CI === id);
+  if (comment) return mayRead(call, comment.PI);
+  const post = posts.find(({ postId }) => postId === id);
+  const isSpace = call.suite.company.users.some(({ code }) => code === post?.groupId);
+  return !post || isSpace || Boolean(findGroup(call, post.groupId));
+}
+const forReaders = (parameter: string, answer: (call: Asked) => Reply) => (call: Asked) =>
+  mayRead(call, call.get(parameter)) ? answer(call) : refuse('You do not belong to this group.');
+
+/** One reaction of each user; what he repeats changes nothing. */
+const react = (parameter: string | null) =>
+  forReaders('POST_ID', ({ suite: { company }, session, get }): Reply => {
+    const social = socialOf(company);
+    const [postId, userId] = [get('POST_ID'), session.user.code];
+    social.reactions = social.reactions.filter((one) => one.postId !== postId || one.userId !== userId);
+    if (parameter) social.reactions.push({ postId, userId, id: get(parameter), at: Date.now() });
+    return JSON.stringify(reactionsOf(company, postId));
+  });
+
+function makeComment({ suite: { company }, session, get }: Asked): Reply {
+  const [parent, text] = [get('REF_ID'), get('COMMENT_TEXT')];
+  const { posts, comments, taken } = socialOf(company);
+  const post = posts.find(({ postId }) => postId === parent);
+  const isOnPost = get('REF_SER') === postObject.refSeries;
+  if (isOnPost && !post && !comments.some(({ CI }) => CI === parent))
+    return writeComment({ EXCEPTION: 'This post is no longer there.' });
+  const { user } = session;
+  const key = [user.code, get('randomStr'), text].join('/');
+  const known = comments.find(({ CI }) => CI === taken.get(key));
+  if (known) return writeComment(known);
+  if (post && post.owner !== user.code) {
+    const place = post.groupId === post.owner ? 'MySpace' : post.groupId;
+    notify(company, post.owner, user.code, `${user.name} has answered you: ${readCommentText(text)}`, `SOC.${place}`);
+  }
+  const comment = keepComment(company, user.code, parent, text);
+  if (get('randomStr')) taken.set(key, comment.CI);
+  return writeComment(comment);
+}
+
+const notified = ({ suite: { company }, session }: Asked) =>
+  socialOf(company).notifications.filter(({ to }) => to === session.user.code);
+
+/** Marks in what a page shows of a record. One without a record would show everywhere. */
+function keepMarks({ suite: { company }, session, get, method, body }: Asked): Reply {
+  const [series, id, element] = ['rs', 'ri', 'ei'].map(get);
+  if (!id?.trim()) return refuse('A mark needs a record.');
+  const { annotations } = socialOf(company);
+  const place = [series, id, element].join('\n');
+  const marks = annotations.get(place) ?? [];
+  if (method === 'GET') return JSON.stringify({ rows: marks });
+  const mark = method === 'POST' ? (JSON.parse(body) as TextMark) : undefined;
+  const markId = mark?.id ?? get('id');
+  const before = marks.find((known) => known.id === markId);
+  if (before && before.userId !== session.user.code) return refuse('Only its author may change a mark.');
+  const others = marks.filter((known) => known !== before);
+  const saved = mark && { ...mark, userId: session.user.code, userName: session.user.name };
+  annotations.set(place, saved ? [...others, saved] : others);
+  return saved ? JSON.stringify(saved) : 'Success';
+}
+
+function invite(call: Asked): Reply {
+  const { suite, session, get } = call;
+  const { meetings, taken } = socialOf(suite.company);
+  const [groupId, reference] = [get('GROUP_ID'), `${session.user.code}/${get('randomStr')}`];
+  if (!findGroup(call, groupId)) return refuse('You do not belong to this group.');
+  const text = get('MEETING_INFO');
+  if (taken.get(reference) === text) return 'Success';
+  const before = meetings.findIndex(({ info }) => JSON.stringify(info) === taken.get(reference));
+  if (before >= 0) meetings.splice(before, 1);
+  taken.set(reference, text);
+  const info = JSON.parse(text) as MeetingInfo;
+  meetings.push({ groupId, info });
+  const message = `${session.user.name} invites you: ${info.descr}, ${info.meetingDate}`;
+  for (const { ptId } of info.participant)
+    if (ptId !== session.user.code) notify(suite.company, ptId, session.user.code, message, `SOC.${groupId}`);
+  return 'Success';
+}
+
+/** The suite's own page of comments on a transaction: what was said, and a box to say more. */
+function drawComments({ suite: { company }, get }: Asked): Reply {
+  const parent = `${get('OBJ_NAME')}/${get('TRAN_ID')}`;
+  const rows = listComments(company, parent, 1, 100).CMTS.map(
+    ({ ON, TX }) => `<p><b>${escapeHtml(ON)}</b><br>${escapeHtml(readCommentText(TX))}</p>`,
+  );
+  const hidden = Object.entries({ action: 'MAKE_COMMENT', REF_SER: get('REF_SER'), REF_ID: parent }).map(
+    ([name, value]) => `<input type="hidden" name="${name}" value="${escapeHtml(value)}">`,
+  );
+  const body = `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+    <title>Comments</title><style>body{margin:16px;font:16px/1.5 sans-serif}textarea{width:100%;font:inherit}
+    button{min-height:44px;padding:0 16px}</style><form>${hidden.join('')}<textarea name="COMMENT_TEXT" required
+    maxlength="1000" aria-label="Write a comment" placeholder="Write a comment..."></textarea><button>Post</button></form>
+    ${rows.join('') || '<p>Nobody has said anything yet.</p>'}<script>document.forms[0].onsubmit = async (event) => {
+    event.preventDefault();
+    const answer = await fetch('/tarvex/${socialServlet}', { method: 'POST', body: new URLSearchParams(new FormData(event.target)) });
+    if (answer.ok) location.reload();
+    };</script></html>`;
+  return { type: 'text/html', body };
+}
+
+export const conversations: Conversation[] = [
+  { path: 'webqxt/jsp/VeltoTransComments.jsp', answer: drawComments },
+  { path: socialServlet, action: 'SESS_MEETING', answer: invite },
+  {
+    path: meetingServlet,
+    action: 'meeting_list',
+    answer: ({ suite, get }) => {
+      const ofGroup = socialOf(suite.company).meetings.filter(({ groupId }) => groupId === get('Data'));
+      return JSON.stringify({ MEETINGS: ofGroup.map(({ info }) => info) });
+    },
+  },
+  { path: taggingServlet, answer: keepMarks },
+  { path: documentServlet, action: 'STORE_ANNOT_DATA', answer: () => 'Success' },
+  {
+    path: groupServlet,
+    answer: ({ suite, session }) =>
+      JSON.stringify({
+        GROUPS: groupsOf(suite.company, session.user).map((group) => ({ ...group, members: undefined })),
+      }),
+  },
+  {
+    path: groupServlet,
+    action: 'GET_GROUP_MEMBERS',
+    answer: inGroup((call, groupId) => {
+      const MEMBERS = (findGroup(call, groupId)?.members ?? []).map(({ id, name, kind, accepted }) => ({
+        MEMBER_NAME: name,
+        MEMBER_ID: id,
+        MEMBER_TYPE: kind,
+        RESP_FLAG: accepted ? 'A' : 'P',
+      }));
+      return JSON.stringify({ MEMBERS });
+    }),
+  },
+  {
+    path: postServlet,
+    action: 'GET_POSTS_BETWEEN',
+    answer: inGroup((call, groupId) => {
+      for (const member of findGroup(call, groupId)?.members ?? [])
+        if (member.id === call.session.user.code) member.accepted = true;
+      const from = Number(call.get('FROM')) - 1;
+      const posts = postsIn(call, groupId).slice(from, from + Number(call.get('RANGE')));
+      return JSON.stringify({ POSTS: posts.map((post) => tellPost(call.suite.company, post)) });
+    }),
+  },
+  {
+    path: postServlet,
+    action: 'GET_NEW_POSTS',
+    answer: inGroup((call, groupId) => {
+      const posts = postsIn(call, groupId);
+      const last = posts.findIndex(({ postId }) => postId === call.get('LAST_POST_ID'));
+      return JSON.stringify({ POSTS: posts.slice(0, last + 10).map((post) => tellPost(call.suite.company, post)) });
+    }),
+  },
+  {
+    path: postServlet,
+    action: 'GET_COLLAB_CONTENTS_LIST',
+    answer({ suite }) {
+      const presented = documentsOf(suite.company).documents.filter(({ entry }) => entry.docType === 'Presentation');
+      return JSON.stringify({ CONTENTS: presented.map(({ entry: { id, fileType: type } }) => ({ id, type })) });
+    },
+  },
+  { path: postServlet, action: 'SAVE_POST', answer: savePost },
+  {
+    path: postServlet,
+    action: 'DELETE_COLLAB_POST',
+    answer({ suite, session, get }) {
+      const post = socialOf(suite.company).posts.find(({ postId }) => postId === get('POST_ID'));
+      if (post?.owner !== session.user.code) return refuse('Only its author may delete a post.');
+      post.isDeleted = true;
+      return 'Success';
+    },
+  },
+  {
+    path: socialServlet,
+    action: 'GET_COMMENTS',
+    answer: forReaders('REF_ID', ({ suite, get }) =>
+      JSON.stringify(listComments(suite.company, get('REF_ID'), Number(get('START')), Number(get('END')))),
+    ),
+  },
+  { path: socialServlet, action: 'MAKE_COMMENT', answer: forReaders('REF_ID', makeComment) },
+  {
+    path: socialServlet,
+    action: 'GET_REACTIONS_DATA',
+    answer: forReaders('POST_ID', ({ suite, get }) => JSON.stringify(reactionsOf(suite.company, get('POST_ID')))),
+  },
+  { path: socialServlet, action: 'REACTION', answer: react('REACTION_ID') },
+  { path: socialServlet, action: 'Update_ReactionData', answer: react('NEW_REACTION_ID') },
+  { path: socialServlet, action: 'Delete_Reaction', answer: react(null) },
+  { path: socialServlet, action: 'SEARCH_IN_UCG', answer: listEntities },
+  { path: socialServlet, action: 'CREATE_GROUP', answer: saveGroup },
+  { path: socialServlet, action: 'UPDATE_GROUP', answer: saveGroup },
+  { path: socialServlet, action: 'GET_CIRCLE', answer: listCircle },
+  { path: socialServlet, action: 'ADD_CIRCLE', answer: addCircle },
+  { path: socialServlet, action: 'UPDATE_CIRCLE', answer: updateCircle },
+  { path: socialServlet, action: 'Share', answer: share },
+  {
+    path: socialServlet,
+    action: 'GET_MESSAGES',
+    answer: ({ suite, session }) =>
+      JSON.stringify(
+        socialOf(suite.company)
+          .sent.filter(({ from }) => from === session.user.code)
+          .reverse(),
+      ),
+  },
+  {
+    path: notificationServlet,
+    action: 'GET_NOTIFICATION_LOG',
+    answer: (call) => writeNotifications(notified(call).reverse()),
+  },
+  {
+    path: notificationServlet,
+    action: 'UPDATE_NOTIFICATION_LOG_STATUS',
+    answer(call) {
+      const done = call.get('msgIds').split(',');
+      const social = socialOf(call.suite.company);
+      const mine = new Set(notified(call).filter(({ msg_id }) => done.includes(msg_id)));
+      social.notifications = social.notifications.filter((one) => !mine.has(one));
+      return 'Success';
+    },
+  },
+];

@@ -1,0 +1,19 @@
+import { writePreference } from '../../src/contract/index.ts';
+import type { Conversation } from '../suite.ts';
+
+const path = 'VeltoEditorHandlerServlet';
+const environments: Record<string, string> = { HOME: 'Sold and used in this country', FOOD: 'Food, at the lower rate' };
+
+export const conversations: Conversation[] = [
+  {
+    path,
+    action: 'GET_TAXENV_DESCRIPTION',
+    answer: ({ get }) => environments[get('TAX_ENV')] ?? 'false',
+  },
+  {
+    path,
+    action: 'GET_USER_PREFERENCE',
+    // Everybody here corrects his taxes himself.
+    answer: ({ get }) => ({ type: 'application/json', body: writePreference(get('PREFERENCE'), false) }),
+  },
+];

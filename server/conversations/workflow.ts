@@ -1,0 +1,68 @@
+import { escapeHtml } from '../../src/base/index.ts';
+import {
+  errorAnswer,
+  readSignature,
+  settledElsewhere,
+  signServlet,
+  writeInbox,
+  wrongPassword,
+} from '../../src/contract/index.ts';
+import { findWaiting, signRecord } from '../company/approvals.ts';
+import { findObject, findRecord, headOf } from '../company/index.ts';
+import type { Call, Conversation, Reply, Session } from '../suite.ts';
+
+type SignCall = Call & { session: Session };
+
+const isWaiting = ({ suite, session }: SignCall, objName: string, refId: string) =>
+  findWaiting(suite.company, session.user).find((entry) => entry.objName === objName && entry.refId === refId);
+
+function draw(call: SignCall, part?: string): Reply {
+  const { company } = call.suite;
+  const [objName, refId] = [call.get('OBJ_NAME'), call.get('REF_ID')];
+  const approval = findObject(company, objName)?.approval;
+  const record = findRecord(company, objName, refId);
+  if (!approval || !record || !isWaiting(call, objName, refId))
+    return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description: refId });
+  return { type: 'text/html', body: approval.draw(headOf(record), company, part) };
+}
+
+function sign(call: SignCall): string {
+  const { suite, session } = call;
+  const { entry, kind, remarks } = readSignature(call.get('SIGN_XML'));
+  const waiting = isWaiting(call, entry.objName, entry.refId);
+  if (waiting?.needsPassword && call.get('PASSWORD') !== session.user.passwordDigest)
+    return errorAnswer({ id: wrongPassword, message: 'The password is not right.', description: 'Please try again.' });
+  if (signRecord(suite.company, session.user, { ...entry, kind, remarks })) return 'Success';
+  const description = `${entry.refId} was settled by somebody else.`;
+  return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description });
+}
+
+/** Who is away in the days of a leave. */
+function drawLeaveCalendar({ suite, get }: SignCall): Reply {
+  const others = (suite.company.records.get('leave_request') ?? [])
+    .map(headOf)
+    .filter(({ approval, emp_code }) => approval === 'Y' && emp_code !== get('empCode'))
+    .slice(-4);
+  const rows = others.map(
+    ({ emp_name = '', from_date, to_date }) =>
+      `<tr><td>${escapeHtml(emp_name)}</td><td>${from_date}</td><td>${to_date}</td></tr>`,
+  );
+  return { type: 'text/html', body: `<table><tr><th>Away</th><th>From</th><th>To</th></tr>${rows.join('')}</table>` };
+}
+
+export const conversations: Conversation[] = [
+  {
+    path: signServlet,
+    action: 'TABLE',
+    answer: ({ suite, session }) => writeInbox(findWaiting(suite.company, session.user)),
+  },
+  { path: signServlet, action: 'DETAIL', answer: (call) => draw(call) },
+  { path: signServlet, action: 'INNER_DETAIL', answer: (call) => draw(call, call.get('WF_ID')) },
+  { path: signServlet, action: 'SIGN', answer: sign },
+  { path: 'webqxt/jsp/LeaveCal.jsp', answer: drawLeaveCalendar },
+  { path: 'webqxt/jsp/LeaveCalendarView.jsp', answer: drawLeaveCalendar },
+  {
+    path: 'webqxt/jsp/DownloadAttachment.jsp',
+    answer: ({ get }) => ({ type: 'text/plain', body: `Offer for ${get('refId')}` }),
+  },
+];

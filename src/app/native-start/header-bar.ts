@@ -1,0 +1,78 @@
+import { closeFront, exportToWindow, isBehind, plainAlert, VeltoGlobal } from '../../base/index.ts';
+import type { HeaderEntry, NativeHeader } from '../../contract/index.ts';
+import { replaceHeaderBar, type HeaderParts } from '../../widgets/index.ts';
+
+interface ShellWindow {
+  Android?: { setheader?(json: string): void };
+  webkit?: { messageHandlers?: { Morvane?: { postMessage(text: string): void } } };
+  /** The shell's own page around tablets and other devices. */
+  setNativeHeader?(json: string): void;
+}
+
+/** The shell's way to its header bar; null where it has none, and the page keeps its own. */
+function findHeaderBar(): ((json: string) => void) | null {
+  const { Android, webkit, setNativeHeader } = window as ShellWindow;
+  const { deviceOS, deviceType } = VeltoGlobal.getInstance();
+  if (deviceOS === 'Android' && deviceType === 'Mobile')
+    return Android?.setheader ? (json) => Android.setheader!(json) : null;
+  const handler = webkit?.messageHandlers?.Morvane;
+  if (deviceOS === 'iOS') return handler ? (json) => handler.postMessage(`setheader?jsonObj=${json}`) : null;
+  return setNativeHeader ?? null;
+}
+
+/** The buttons that the bar stands in for now. */
+const buttons: Record<'left' | 'right', HTMLElement | null> = { left: null, right: null };
+
+/** As a finger on the page's own button: what is still being typed counts, and what is out of use stays so. */
+function press(side: 'left' | 'right'): void {
+  const button = buttons[side];
+  // Back closes what stands in front of the page first.
+  if (side === 'left' && closeFront()) return;
+  if (!button || button.closest('[inert]') || isBehind(button)) return;
+  (document.activeElement as HTMLElement | null)?.blur();
+  button.click();
+}
+
+const entry = (TITLE: string, JS_FUNCTION = ''): HeaderEntry => ({
+  TITLE,
+  JS_FUNCTION,
+  IS_NATIVE_BACK: 'false',
+  IS_HIDE: TITLE ? 'false' : 'true',
+});
+
+/** The first button of a header's side that the user would see. */
+const buttonOf = (part: Element | null): HTMLElement | null =>
+  part?.matches('button') ? (part as HTMLElement) : (part?.querySelector<HTMLElement>('button:not([hidden])') ?? null);
+
+const nameOf = (button: HTMLElement | null): string => (button?.ariaLabel ?? button?.textContent ?? '').trim();
+
+function describe({ left, title, right }: HeaderParts): NativeHeader {
+  // The user's picture stands there too, which the shell does without.
+  const back = left?.querySelector<HTMLElement>('.backButton:not([hidden])');
+  buttons.left = back ?? (left?.matches('button:not([hidden])') ? (left as HTMLElement) : null);
+  buttons.right = buttonOf(right);
+  // Where no way leads back in the app, the shell's own does.
+  const leave: HeaderEntry = { ...entry('Back'), IS_NATIVE_BACK: 'true' };
+  return {
+    left: [buttons.left ? entry(nameOf(buttons.left), 'pressNativeLeft') : leave],
+    center: [entry(title)],
+    right: [entry(nameOf(buttons.right), 'pressNativeRight')],
+  };
+}
+
+/** From now on the shell's header bar, if it has one, stands in for those of the screens. */
+export function useHeaderBar(): void {
+  const send = findHeaderBar();
+  if (!send) return replaceHeaderBar(null);
+  exportToWindow({ pressNativeLeft: () => press('left'), pressNativeRight: () => press('right') });
+  replaceHeaderBar((parts) => {
+    try {
+      send(JSON.stringify(describe(parts)));
+    } catch (error) {
+      // A screen without a header would have no way back.
+      replaceHeaderBar(null);
+      VeltoGlobal.getInstance().currentScreen?.enter();
+      plainAlert(`Exception in setNativeHeader method:: ${String(error)}`);
+    }
+  });
+}

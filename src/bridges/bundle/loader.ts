@@ -1,0 +1,104 @@
+import address from 'virtual:component-bundle';
+import { exportToWindow, messageOf, plainAlert, writeLog } from '../../base/index.ts';
+import type { BundleWindow, ComponentData, PluginConfig, PluginEmitter } from '../../contract/index.ts';
+import { pageGlue } from './page-glue.ts';
+
+const page = window as BundleWindow & { _getHostURL?: () => string };
+
+let started: Promise<Required<BundleWindow>> | undefined;
+
+/** Loads the bundle with the first component that opens. When it cannot be had now, the next one tries again. */
+export function startBundle(): Promise<Required<BundleWindow>> {
+  exportToWindow(pageFunctions);
+  started ??= Promise.all([import(/* @vite-ignore */ address), pageGlue.load()])
+    .then(() => page as Required<BundleWindow>)
+    .catch((error: unknown) => {
+      started = undefined;
+      throw error;
+    });
+  return started;
+}
+
+let hostUrl = '';
+
+/** Tells the bundle's components where the server is, for their pictures. */
+export function setQVHostURL(): void {
+  try {
+    hostUrl = page._getHostURL?.() ?? localStorage.getItem('hostUrl') ?? '';
+    localStorage.setItem('HOST_URL', hostUrl);
+  } catch (error) {
+    writeLog(`The host's address is not kept: ${messageOf(error)}`);
+  }
+}
+export const getQVHostURL = (): string => hostUrl;
+
+/** Null for a text that is no JSON object. */
+export function readComponentData(text: string): ComponentData | null {
+  try {
+    const data = JSON.parse(text) as ComponentData | null;
+    return typeof data === 'object' && !Array.isArray(data) ? data : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Opens a component in the element that its data names, and gives its instance. Every event goes to the listener. */
+export async function loadComponent(text: string, onEvent?: (event: unknown) => void): Promise<unknown> {
+  setQVHostURL();
+  const { componentPluginHost: host } = await startBundle();
+  const known = readComponentData(text);
+  const data = known ?? {};
+  if (typeof data.cacheComp === 'string') data.cacheComp = data.cacheComp.trim() === 'true';
+  const emitter = new host.pluginEvtEmitter();
+  emitter.subscribe((event) => onEvent?.(event));
+  const record = { 'target-id': data.targetId, compData: data, cacheComp: Boolean(data.cacheComp) };
+  const name = known ? (known.componentName ?? '') : text;
+  return (await host.loadPlugin(name, record, host.pluginMI, emitter)).instance;
+}
+
+/** Opens a dashboard by the name of its metadata: in the element that its data names, else in the one of that name. */
+export async function loadComponentDashboard(name: string, text = '', emitter?: PluginEmitter): Promise<void> {
+  setQVHostURL();
+  const { componentDashboardHost: host } = await startBundle();
+  const known = readComponentData(text);
+  const data = known?.targetId ? known : { targetId: name, cacheComp: 'false', componentName: name };
+  const config = new host.pluginConfig();
+  config.put('compData', data);
+  config.put('target-id', data.targetId);
+  config.put('cacheComp', Boolean(data.cacheComp));
+  config.put('metadataname', name);
+  config.cacheComp = true;
+  await host.loadDashboard('dashboard', config, host.pluginMI, emitter ?? new host.pluginEvtEmitter());
+}
+
+export async function loadComponentFilter(config: PluginConfig, emitter: PluginEmitter): Promise<void> {
+  const { componentDashboardHost: host } = await startBundle();
+  config.cacheComp = true;
+  await host.loadDashboard('dashboard-filter', config, host.pluginMI, emitter);
+}
+
+/** Markup and components that call on the page don't wait: the user is told. */
+const telling =
+  <Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) =>
+  (...args: Args): Promise<Result | undefined> =>
+    run(...args).catch((error: unknown) => {
+      plainAlert(messageOf(error));
+      return undefined;
+    });
+
+/** What does not open cannot be told to close: without the bundle, nothing is open. */
+export const pageFunctions = {
+  setQVHostURL,
+  getQVHostURL,
+  loadComponent: telling((_targetId: string, text: string, onEvent?: (event: unknown) => void) =>
+    loadComponent(text, onEvent),
+  ),
+  loadComponentDashboard: telling(loadComponentDashboard),
+  loadComponentFilter: telling(loadComponentFilter),
+  destroyComponent: (name: string) => page.componentPluginHost?.destroyPlugin(name),
+  detachComponent: (name: string) => page.componentPluginHost?.detachPlugin(name),
+  detachPlugin: (name: string) => page.componentPluginHost?.detachPlugin(name),
+  detachDashboard: (name: string) => page.componentDashboardHost?.detachDashboard('dashboard', name),
+  detroyDashboard: (name: string) => page.componentDashboardHost?.destroyDashboard('dashboard', name),
+  onTabChange: (name: string) => page.componentDashboardHost?.onTabChange.emit(name),
+};

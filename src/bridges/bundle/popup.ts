@@ -1,0 +1,61 @@
+import { openScreen, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
+import type { ComponentData } from '../../contract/index.ts';
+import { DialogPopup, h } from '../../kit/index.ts';
+import { ComponentElement, ComponentLoader, DashboardLoader } from './component-loader.ts';
+import './popup.css';
+
+const isBrowser = () => VeltoGlobal.getInstance().callerInterface === 'BROWSER';
+
+/** Shows a component over the page. Its button, Escape and the device's way back close it. */
+export function openComponentPopup(loader: ComponentLoader, kind = '', title = ''): DialogPopup {
+  const [name, ending] =
+    kind === 'explore' ? ['compPopup', '-explore'] : [isBrowser() ? 'compPopup' : 'compMobPopup', ''];
+  const popup = new DialogPopup({ style: `${name}Container${ending}`, glass: 'bgGlass' }, false);
+  const close = h(
+    'button',
+    { type: 'button', class: `${name}close${ending}`, 'aria-label': 'Close', onclick: () => popup.dispose() },
+    '×',
+  );
+  const target = new ComponentElement(loader);
+  popup.onDispose(() => target.dispose());
+  popup.events.on('hide', () => popup.dispose());
+  popup.element.append(
+    h('div', { class: 'compMobPopupCloseCont' }, h('b', {}, title), close),
+    h('div', { class: `${name}Content${ending}` }, target.element),
+  );
+  popup.show();
+  void target.open();
+  return popup;
+}
+
+/** The same for a component or dashboard by its data. */
+export function createPopup(data: ComponentData, kind: string): void {
+  const { componentName = '', targetId = '' } = data;
+  const loader = new (kind === 'dashboard' ? DashboardLoader : ComponentLoader)(componentName, targetId);
+  loader.parameters = data;
+  openComponentPopup(loader, kind);
+}
+
+/** A dashboard that has a page of its own opens there. */
+function findPage(name: string): number | undefined {
+  const user = localStorage.getItem('userName') ?? '';
+  const list = JSON.parse(localStorage.getItem(`dashboard_list_${user}`) || '[]') as {
+    dbrResource: string;
+    pageIndex: number;
+  }[];
+  return list.find(({ dbrResource }) => dbrResource === name)?.pageIndex;
+}
+
+/** Opens a component, dashboard or explore report by its name, from wherever the user is. */
+export function openComponentInPage(componentName: string, kind: string, data?: unknown): void {
+  const pageIndex = kind === 'dashboard' ? findPage(componentName) : undefined;
+  if (pageIndex !== undefined)
+    return void openScreen('redirect', `DAS.${pageIndex}`).catch((error) => plainAlert(messageOf(error)));
+  const targetId = `comp-popup-${componentName}`;
+  const isExplore = kind === 'explore' && data !== null && data !== undefined;
+  const userID = localStorage.getItem('userName') ?? '';
+  createPopup(
+    isExplore ? { targetId, componentName, data } : { targetId, componentName, userID, showHeader: true },
+    kind,
+  );
+}

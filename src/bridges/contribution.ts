@@ -1,0 +1,18 @@
+import { exportToWindow } from '../base/index.ts';
+
+type Functions = Record<string, (...args: unknown[]) => unknown>;
+
+/** Functions of a module that loads when the first of them is called. */
+const later = (load: () => Promise<object>, ...names: string[]): Functions =>
+  Object.fromEntries(
+    names.map((name) => [name, async (...args) => ((await load()) as Functions)[name]!(...args)] as const),
+  );
+
+/** What opens components of the bundle. All that can be done with them once they are open comes with the bundle. */
+export function contribute(): void {
+  const loader = async () => (await import('./bundle/loader.ts')).pageFunctions;
+  exportToWindow({
+    ...later(loader, 'loadComponent', 'loadComponentDashboard', 'loadComponentFilter'),
+    ...later(() => import('./bundle/popup.ts'), 'openComponentInPage', 'createPopup'),
+  });
+}

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { deviceFolders, DeviceFileUtil } from './device-files.ts';
+import { nativeShell } from './shell.ts';
+
+const { files } = nativeShell;
+beforeEach(async () => {
+  for (const path of await files.list('trial')) await files.remove(path);
+  await files.write('trial/a/note.txt', 'hello');
+});
+const text = async (path: string) => (await files.read(path))?.text() ?? null;
+
+test('a file is named by folder and name, and reading creates none', async () => {
+  expect(await DeviceFileUtil.getFileUrl('/trial/a/', 'note.txt')).toBe('trial/a/note.txt');
+  expect(await DeviceFileUtil.readFile('trial\\a', 'note.txt')).toBe('hello');
+  await expect(DeviceFileUtil.readFile('trial/a', 'other.txt')).rejects.toThrow('Failed while reading file.');
+  expect(await DeviceFileUtil.fileExists('trial/a', 'other.txt')).toBe(false);
+});
+
+test('a moved file has left its old place when the answer comes', async () => {
+  expect(await DeviceFileUtil.moveFile('trial/a/note.txt', 'trial/b/', 'new.txt')).toBe('trial/b/new.txt');
+  expect([await text('trial/a/note.txt'), await text('trial/b/new.txt')]).toEqual([null, 'hello']);
+  await expect(DeviceFileUtil.moveFile('trial/a/note.txt', 'trial/b/', 'new.txt')).rejects.toThrow('There is no file');
+  expect(await text('trial/b/new.txt')).toBe('hello');
+});
+
+test('a title in the name of a file that is handed out leads into no other folder', async () => {
+  vi.stubGlobal('cordova', { exec: (done: (answer: string) => void) => done('') });
+  vi.spyOn(nativeShell, 'deviceInfo').mockResolvedValue({ platform: 'Android' } as never);
+  const move = vi.spyOn(DeviceFileUtil, 'moveFile').mockResolvedValue('');
+  const write = vi.spyOn(files, 'write').mockResolvedValue();
+  await DeviceFileUtil.handOut(new Blob(['a']), '../M/S Rao.xlsx', 'MS_EXCEL');
+  expect(write.mock.lastCall![0]).toBe(`${deviceFolders.spreadsheets.replace(/\/$/, '')}/.._M_S Rao.xlsx`);
+  expect(move.mock.lastCall![2]).toBe('.._M_S Rao.xlsx');
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test('a refused permission is a failure, and a new version of the app leaves what waits', async () => {
+  const shell = { exec: (_: unknown, fail: (reason: string) => void) => fail('denied') };
+  vi.stubGlobal('cordova', shell);
+  document.dispatchEvent(new Event('deviceready'));
+  const moving = DeviceFileUtil.moveFile('trial/a/note.txt', deviceFolders.public, 'note.txt');
+  document.dispatchEvent(new Event('deviceready'));
+  await expect(moving).rejects.toThrow('Storage permission is not granted');
+  vi.unstubAllGlobals();
+  expect(deviceFolders.waiting.startsWith(deviceFolders.base)).toBe(false);
+});

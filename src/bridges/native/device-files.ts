@@ -1,0 +1,133 @@
+import { messageOf } from '../../base/index.ts';
+import { exec, hasNativeShell } from './bridge.ts';
+import { nativeShell } from './shell.ts';
+import { uploadFromDevice, type DeviceUpload } from './transfer.ts';
+
+/** Folders of the app's own files. */
+export const deviceFolders = {
+  /** What can be fetched again. A new version of the app begins without it. */
+  base: 'base',
+  documents: 'base/cache/downloads/files',
+  /** What only this device has yet. */
+  waiting: 'documents',
+  spreadsheets: 'base/download/excel',
+  /** Where other apps find files too. Android only. */
+  public: 'file:///storage/emulated/0/Download/',
+} as const;
+
+const mimeTypes: Record<string, string> = {
+  HTML: 'text/html',
+  PDF: 'application/pdf',
+  OO_WORD: 'application/vnd.oasis.opendocument.text',
+  OO_PRESENTATION: 'application/vnd.oasis.opendocument.presentation',
+  OO_SPREADSHEET: 'application/vnd.oasis.opendocument.spreadsheet',
+  MS_EXCEL: 'application/vnd.ms-excel',
+};
+
+const pathOf = (folder: string, fileName: string) =>
+  [...folder.replaceAll('\\', '/').split('/').filter(Boolean), fileName].join('/');
+
+const isAddress = (path: string) => /^\w+:/.test(path);
+const addressOf = async (path: string) => (isAddress(path) ? path : (await nativeShell.files.folder()) + path);
+
+/** Paths as the pickers give them: one text, parted by commas. */
+const chosen = (answer: unknown): string[] =>
+  String(answer ?? '')
+    .split(',')
+    .map((path) => path.trim())
+    .filter(Boolean);
+
+interface PageFace {
+  playfile?(list: string[]): void;
+  showPdf?(path: string): void;
+}
+const face = (name: string) => (window as { plugins?: Record<string, PageFace | undefined> }).plugins?.[name];
+
+/** A browser saves what it cannot show. */
+function saveInBrowser(file: Blob, fileName: string): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(file);
+  link.download = fileName;
+  link.click();
+  // The browser reads the file after this click.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+/** Names files by folder and name, below the app's own folder. Every rejection is a message for the user. */
+export const DeviceFileUtil = {
+  /** Address of a file that is there. */
+  async getFileUrl(folder: string, fileName: string): Promise<string> {
+    const path = pathOf(folder, fileName);
+    if (!(await nativeShell.files.info(path))) throw new Error('Error while getting file. ERROR_CODE : 1');
+    return addressOf(path);
+  },
+  /** Address of a folder. */
+  buildClientPath: (folder: string): Promise<string> => addressOf(pathOf(folder, '')),
+  fileExists: async (folder: string, fileName: string): Promise<boolean> =>
+    (await nativeShell.files.info(pathOf(folder, fileName))) !== null,
+
+  async readFile(folder: string, fileName: string): Promise<string> {
+    const file = await nativeShell.files.read(pathOf(folder, fileName));
+    if (!file) throw new Error('Failed while reading file. Error Code : 1');
+    return file.text();
+  },
+  async deleteDirectory(folder: string): Promise<void> {
+    if (!(await nativeShell.files.list(folder)).length) throw new Error('No Directory found to delete.');
+    await nativeShell.files.removeFolder(folder);
+  },
+
+  /** Gives the new address when the file has moved. A user who refuses the permission is a failure too. */
+  async moveFile(from: string, toFolder: string, fileName: string): Promise<string> {
+    await exec('StoragePermission', 'openStoragePermission').catch((error) => {
+      throw new Error(' Storage permission is not granted ', { cause: error });
+    });
+    const to = toFolder + fileName;
+    await nativeShell.files.move(from, to);
+    return to;
+  },
+
+  /** Addresses of files that the user picks; none when he leaves the picker. */
+  pickDocument: async (): Promise<string[]> => chosen(await exec('ChooseFiles', 'select', ['all'])),
+  _multipleImageSelect: async (maximum: number): Promise<string[]> =>
+    chosen(await exec('ChooseFiles', 'select', ['image'])).slice(0, maximum),
+
+  /** Sends a file by the device's own transfer. */
+  async uploadFile(path: string, serverUrl: string, upload: DeviceUpload): Promise<{ status: number; text: string }> {
+    return uploadFromDevice(await addressOf(path), serverUrl, upload);
+  },
+  uploadNamedFile: (fileUrl: string, serverUrl: string, name: string, type: string) =>
+    uploadFromDevice(fileUrl, serverUrl, {
+      fileName: `${name}.${type}`,
+      parameters: { userFileName: name, userFileType: type },
+    }),
+
+  /** Shows a file in an app of the device that knows its kind; a browser saves it. */
+  async openFile(path: string, contentType: string, fileName = path.slice(path.lastIndexOf('/') + 1)): Promise<void> {
+    if (!hasNativeShell()) {
+      const file = await nativeShell.files.read(path);
+      if (!file) throw new Error('No file found.');
+      return saveInBrowser(file, fileName);
+    }
+    const address = await addressOf(path);
+    const player = face('videoPlayer');
+    if (contentType === 'VIDEO' && player?.playfile) return player.playfile([address, `${fileName}_${Date.now()}`]);
+    await exec('FileOpener2', 'open', [address, DeviceFileUtil.getMimeType(contentType) ?? '']).catch((error) => {
+      throw new Error(`No app of this device opens ${fileName}.`, { cause: messageOf(error) });
+    });
+  },
+
+  /** Gives a file that the app has made to the user: in his downloads, or opened where the system keeps files apart. */
+  async handOut(file: Blob, name: string, contentType: string): Promise<void> {
+    // Names are made of titles, "M/S Rao & Sons" for instance, which must not lead into another folder.
+    const fileName = name.replace(/[\\/:*?"<>|]/g, '_');
+    if (!hasNativeShell()) return saveInBrowser(file, fileName);
+    const path = pathOf(deviceFolders.spreadsheets, fileName);
+    await nativeShell.files.write(path, file);
+    const { platform } = await nativeShell.deviceInfo();
+    if (platform === 'Android') await DeviceFileUtil.moveFile(path, deviceFolders.public, fileName);
+    else await DeviceFileUtil.openFile(path, contentType);
+  },
+
+  /** By a content type's name in capital letters. */
+  getMimeType: (contentType: string): string | undefined => mimeTypes[contentType],
+};

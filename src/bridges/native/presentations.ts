@@ -1,0 +1,65 @@
+import { VeltoGlobal } from '../../base/index.ts';
+import { flowOf, type Brand } from '../../contract/index.ts';
+import { deviceFolders } from './device-files.ts';
+import { inAppBrow } from './in-app-browser.ts';
+import { nativeShell } from './shell.ts';
+
+const folder = `/${deviceFolders.documents}/`;
+
+/**
+ * Presentations are files of the device, out of the folder of documents. An address that only passes through the folder
+ * is none of them.
+ */
+export function isPresentation(address: string): boolean {
+  try {
+    const { protocol, host, pathname } = new URL(address, 'file:///');
+    return protocol === 'file:' && !host && pathname.includes(folder);
+  } catch {
+    return false;
+  }
+}
+
+const films = ['.mp4', '.mov', '.3gp', '.avi', '.m4v', '.flv'];
+const kindOf = (name: string) =>
+  films.some((end) => name.includes(end)) ? 'film' : name.includes('.pdf') ? 'pdf' : 'pages';
+
+const sleep = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
+
+/** These services refuse at once, and may not answer at all when all is well. */
+const begin = (service: string, action: string, args: unknown[]) =>
+  Promise.race([nativeShell.exec(service, action, args), sleep(500)]);
+
+/** Their paths have no scheme. */
+const bare = (address: string) => address.replace('file:///', '');
+
+/** Gives the first page of an archive, which is unpacked beside it. */
+async function unpack(address: string): Promise<string> {
+  const first = `${address.replace('.zip', '')}/index.html`;
+  const isThere = async () => (await nativeShell.files.info(first)) !== null;
+  if (await isThere()) return first;
+  await begin('UnzipPlugin', 'readContents', [bare(address)]);
+  for (let tries = 0; !(await isThere()); tries++) {
+    if (tries === 50) throw new Error('The presentation could not be unpacked.');
+    await sleep(200);
+  }
+  return first;
+}
+
+const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand) => Promise<unknown>> = {
+  film(address, brand) {
+    const flow = flowOf(brand, address.slice(address.indexOf(folder)));
+    return begin('PresentationPlayer', 'play', [JSON.stringify(flow)]);
+  },
+  pdf: (address) => begin('PdfViewer', 'showPdf', [bare(address), 'application/pdf']),
+  async pages(address, brand) {
+    // Android's player shows an archive as it is.
+    if (VeltoGlobal.getInstance().deviceOS !== 'iOS') return players.film(address, brand);
+    inAppBrow(`dcdetPresentation.html?productName=${await unpack(address)}`, 'false');
+  },
+};
+
+/** Opens the native shell's player for a presentation. Nobody hears when the user closes it. */
+export async function playOnDevice(address: string, brand: Brand): Promise<void> {
+  if (!isPresentation(address)) throw new Error('This file is no presentation.');
+  await players[kindOf(address.toLowerCase())](address, brand);
+}

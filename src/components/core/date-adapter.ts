@@ -1,0 +1,44 @@
+import { Injectable } from '@angular/core';
+import { DateAdapter, MAT_DATE_FORMATS, NativeDateAdapter } from '@angular/material/core';
+
+/** Reads and shows dates day first, with "/" between the parts. */
+@Injectable()
+export class AppDateAdapter extends NativeDateAdapter {
+  /** Two digits are a year of this century. A day that no month has is no date. */
+  override parse(value: unknown): Date | null {
+    if (typeof value !== 'string' || !value.includes('/')) return super.parse(value);
+    const [day = NaN, month = NaN, year = NaN] = value.split('/').map((part) => (part.trim() ? Number(part) : NaN));
+    const full = year < 100 ? 2000 + year : year;
+    const date = new Date(full, month - 1, day);
+    const isThatDay = date.getFullYear() === full && date.getMonth() === month - 1 && date.getDate() === day;
+    return isThatDay ? date : this.invalid();
+  }
+
+  /** "input" 05/03/2021, "inputMonth" 03/2021, anything else "Fri Mar 05 2021". */
+  override format(date: Date, displayFormat: object | string): string {
+    const [day, month] = [this._to2digit(date.getDate()), this._to2digit(date.getMonth() + 1)];
+    if (displayFormat === 'input') return `${day}/${month}/${this._yearText(date)}`;
+    return displayFormat === 'inputMonth' ? `${month}/${date.getFullYear()}` : date.toDateString();
+  }
+
+  _to2digit(number: number): string {
+    return `00${number}`.slice(-2);
+  }
+  private _yearText(date: Date): string {
+    return String(date.getFullYear()).padStart(2, '0');
+  }
+}
+
+const monthYear = { month: 'short', year: 'numeric' } as const;
+
+/** For every component with a date picker. */
+export const dayFirstDates = [
+  { provide: DateAdapter, useClass: AppDateAdapter },
+  {
+    provide: MAT_DATE_FORMATS,
+    useValue: {
+      parse: { dateInput: 'input' },
+      display: { dateInput: 'input', monthYearLabel: 'inputMonth', dateA11yLabel: '', monthYearA11yLabel: monthYear },
+    },
+  },
+];

@@ -1,0 +1,21 @@
+import { OverlayContainer } from '@angular/cdk/overlay';
+import { Injectable } from '@angular/core';
+
+/** A dialog of the app takes all around it out of reach: what opens from within it has to lie in it, too. */
+@Injectable()
+export class AppOverlays extends OverlayContainer {
+  private readonly places = new WeakMap<Element, HTMLElement>();
+
+  override getContainerElement(): HTMLElement {
+    const dialog = [...document.querySelectorAll('dialog:modal:not(#customAlertBox)')].at(-1);
+    const container = super.getContainerElement();
+    if (!dialog) return container;
+    let place = this.places.get(dialog);
+    if (!place) {
+      place = Object.assign(document.createElement('div'), { className: container.className });
+      this.places.set(dialog, place);
+      dialog.append(place);
+    }
+    return place;
+  }
+}

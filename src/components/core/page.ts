@@ -1,0 +1,13 @@
+import { VeltoGlobal } from '../../base/index.ts';
+import type { PageFunctions } from '../../contract/index.ts';
+
+/** Functions that the page offers. In the app they are all there: they load with the bundle. */
+export const page = window as unknown as PageFunctions;
+
+export const userName = (): string => localStorage.getItem('userName') ?? '';
+
+/** The page of a desktop browser; the others are laid out for a phone. */
+export const isBrowserPage = (): boolean =>
+  location.pathname.includes('VeltoBROWSER') || VeltoGlobal.getInstance().callerInterface === 'BROWSER';
+
+export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || !navigator.onLine;

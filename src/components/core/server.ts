@@ -1,0 +1,19 @@
+import { componentCopies, type PageQuestion } from '../../contract/index.ts';
+import { page } from './page.ts';
+
+/** Asks the suite, reads its answer and keeps a copy under a key. What it throws has words for the user. */
+export async function askForJson<Answer>(question: PageQuestion, copyKey?: string): Promise<Answer> {
+  const text = await page.askSuite({ quiet: true, ...question });
+  let answer: Answer;
+  try {
+    answer = JSON.parse(text) as Answer;
+  } catch {
+    throw new Error('The answer of the server cannot be read. Please try again.');
+  }
+  if (copyKey) componentCopies.put(copyKey, text);
+  return answer;
+}
+
+/** Whether the server was out of reach, and not unwilling: what was seen before may stand in. */
+export const isOutOfReach = (error: unknown): boolean =>
+  ['network', 'poor'].includes((error as { reason?: string } | null)?.reason ?? '');

@@ -1,0 +1,116 @@
+import '@angular/compiler';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import { exportToWindow } from '../../base/index.ts';
+import { pageGlue } from '../../bridges/bundle/index.ts';
+import { loadComponentDashboard, startBundle } from '../../bridges/bundle/loader.ts';
+import type { LinkRequest } from '../../contract/index.ts';
+import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
+import { DashboardService } from './engine/dashboard-service.ts';
+import type { OpenDashboard } from './engine/open-dashboard.ts';
+
+const invokeDashboardLink = vi.fn<(request: LinkRequest) => void>();
+pageGlue.load = async () => exportToWindow({ ...pageFunctions, invokeDashboardLink });
+
+let suite: TestSuite;
+let service: DashboardService;
+beforeEach(async () => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.clear();
+  localStorage.setItem('userName', 'MAYA');
+  invokeDashboardLink.mockReset();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const { componentPluginHost } = await startBundle();
+  service = (componentPluginHost.pluginMI as import('@angular/core').ApplicationRef).injector.get(DashboardService);
+});
+afterEach(() => suite.stop());
+
+async function open(name = 'sales_pulse'): Promise<OpenDashboard> {
+  (await startBundle()).componentDashboardHost.destroyDashboard('dashboard', name);
+  document.body.replaceChildren(Object.assign(document.createElement('div'), { id: name }));
+  await loadComponentDashboard(name);
+  return service.open(name);
+}
+const tile = (title: string) =>
+  [...document.querySelectorAll('dashboard-component')].find((one) => one.querySelector('h2')?.textContent === title);
+const textOf = (title: string) => tile(title)?.textContent?.replace(/\s+/g, ' ') ?? '';
+const filterBy = (dashboard: OpenDashboard, col_name: string, changedValue: string) =>
+  dashboard.filters.update((all) => all.map((one) => (one.col_name === col_name ? { ...one, changedValue } : one)));
+
+test('tiles follow the filters, and a late answer of an earlier one does not count', async () => {
+  const dashboard = await open();
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  suite.try('delay', { match: 'region=North', times: 3, milliseconds: 400 });
+  filterBy(dashboard, 'region', 'North');
+  await expect.poll(() => suite.requests.filter(({ url }) => url.includes('region=North')).length).toBe(2);
+  expect(textOf('Orders')).not.toContain('SO-');
+  filterBy(dashboard, 'region', 'South');
+  await expect.poll(() => textOf('Orders')).toContain('South');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(textOf('Orders')).not.toContain('North');
+});
+
+test.each([
+  ['status500', 'status 500'],
+  ['page', 'A web page came'],
+  ['half', 'cannot be read'],
+  ['errors', 'The server refused this.'],
+] as const)('one source that fails (%s) says so in its place', async (kind, words) => {
+  suite.try(kind, { match: 'CustomerSalesServlet' });
+  await open();
+  await expect.poll(() => textOf('Best customers')).toContain(words);
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  tile('Best customers')!.querySelector<HTMLButtonElement>('[role=alert] button')!.click();
+  await expect.poll(() => tile('Best customers')!.querySelector('canvas')?.ariaLabel).toMatch(/^Best customers: \w/);
+});
+
+test('what was seen is there without a network, and a full device shows it with one', async () => {
+  await open();
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  suite.network = false;
+  await open();
+  await expect.poll(() => textOf('Orders')).toMatch(/as it was last seen.*SO-/s);
+
+  suite.network = true;
+  localStorage.removeItem('componentCopies');
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await open();
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  expect(textOf('Orders')).not.toContain('last seen');
+});
+
+test('a link in a row hands the record to the app', async () => {
+  await open();
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  const order = page.getByRole('button', { name: /^SO-/ }).first();
+  const number = order.element().textContent!.trim();
+  await order.click();
+  expect(invokeDashboardLink).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ pkFieldValue: `${number}:`, objName: 'sales_order', isAnyRowSelected: true }),
+  );
+  expect(invokeDashboardLink.mock.calls[0]![0].feedData).toMatch(/^ORDER_NO:SO-\d+,ORDER_DATE:[\d/]+,CUST_CODE:C1/);
+});
+
+test('a dashboard over itself closes alone, and its filters still count', async () => {
+  const dashboard = await open();
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  for (const count of [2, 3]) {
+    const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: 'Again', TargetObject: 'sales_pulse' };
+    await import('./engine/links.ts').then(async ({ DashboardLinks }) => {
+      const { componentPluginHost } = await startBundle();
+      const { injector } = componentPluginHost.pluginMI as import('@angular/core').ApplicationRef;
+      injector.get(DashboardLinks).invokeComponentLink(link, null, null);
+    });
+    await expect.poll(() => document.querySelectorAll('qv-table').length).toBe(count);
+  }
+  await page.getByRole('button', { name: 'Close' }).last().click();
+  await expect.poll(() => document.querySelectorAll('qv-table').length).toBe(2);
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect.poll(() => document.querySelectorAll('qv-link-overlay').length).toBe(0);
+  expect(textOf('Orders')).toContain('SO-');
+  expect(service.open('sales_pulse')).toBe(dashboard);
+});

@@ -1,0 +1,146 @@
+import { ApplicationRef, inject, Injectable } from '@angular/core';
+import { filter, firstValueFrom } from 'rxjs';
+import { messageOf, writeLog } from '../../../base/index.ts';
+import {
+  componentCopies,
+  sourceCallbacks,
+  type ComponentDashboard,
+  type DashboardSource,
+  type FilterDefinition,
+  type SourceAnswer,
+  type SourceCallback,
+} from '../../../contract/index.ts';
+import { DataModelService, loadingValue } from '../../core/data-models.ts';
+import { page, userName } from '../../core/page.ts';
+import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
+import { currentOf, filterStringOf, passes } from './filters.ts';
+import { OpenDashboard } from './open-dashboard.ts';
+import { rowsOf } from './rows.ts';
+
+/** What a source has answered, and whether that was kept from an earlier time, as the server is out of reach. */
+export interface Loaded {
+  answer: SourceAnswer;
+  isCopy: boolean;
+}
+
+/** Fetches dashboards and their data, and keeps copies for times without a network. */
+@Injectable({ providedIn: 'root' })
+export class DashboardService {
+  readonly SERVICE_URL = '/tarvex/rest/dashboard/metadata/';
+  private readonly dataModels = inject(DataModelService);
+  private readonly application = inject(ApplicationRef);
+  private readonly dashboards = new Map<string, OpenDashboard>();
+  private readonly asked = new Map<string, Promise<Loaded>>();
+
+  constructor() {
+    const preloadDashboardMetadata = (name: string) => this.preloadDashboardMetadata(name);
+    const preloadDashboardData = (source: DashboardSource) => this.preloadDashboardData(source);
+    Object.assign(window, { LAST, NEXT, QUARTER, preloadDashboardMetadata, preloadDashboardData });
+  }
+
+  /** The application's date format, as the page tells it. */
+  get dateFormat(): string {
+    const { veltonavigator } = window as { veltonavigator?: { applDateFormat: string } };
+    return (veltonavigator?.applDateFormat ?? localStorage.getItem('APPL_DATE_FORMAT')) || 'dd/MM/yyyy';
+  }
+  getDefaultDate = getDefaultDate;
+
+  /** The page and the filter panel of a dashboard share what is open. */
+  open(name: string): OpenDashboard {
+    let dashboard = this.dashboards.get(name);
+    if (!dashboard) this.dashboards.set(name, (dashboard = new OpenDashboard(name, this)));
+    return dashboard;
+  }
+  /** One that lay over itself goes on below, with the same filters. */
+  close(name: string): void {
+    const dashboard = this.dashboards.get(name);
+    if (dashboard && --dashboard.pages <= 0) this.dashboards.delete(name);
+  }
+
+  /** Asks the server; without it, the copy from last time does. */
+  async getMetadata(name: string): Promise<ComponentDashboard> {
+    const key = name + userName();
+    try {
+      const metadata = await askForJson<ComponentDashboard>({ servlet: this.SERVICE_URL + encodeURIComponent(name) });
+      if (metadata.result !== 'success') throw new Error(`The server knows no dashboard "${name}".`);
+      componentCopies.put(key, JSON.stringify(metadata));
+      return metadata;
+    } catch (error) {
+      const copy = isOutOfReach(error) && componentCopies.get(key);
+      if (copy) return JSON.parse(copy) as ComponentDashboard;
+      throw error;
+    }
+  }
+
+  /** For whoever wants a dashboard at hand before it opens. What cannot be had now is fetched when it does. */
+  async preloadDashboardMetadata(name: string): Promise<void> {
+    if (componentCopies.get(name + userName())) return;
+    await this.getMetadata(name).catch((error) => writeLog(`${name} is not preloaded: ${messageOf(error)}`));
+  }
+  async preloadDashboardData(source: DashboardSource): Promise<void> {
+    await this.getData(source, []).catch((error) => writeLog(`${source.value} is not preloaded: ${messageOf(error)}`));
+  }
+
+  /** Tiles that need the same rows at the same time share the request. */
+  getData(source: DashboardSource, filters: FilterDefinition[], refresh = false): Promise<Loaded> {
+    const key = `${source.value}?${filterStringOf(filters, this.dateFormat)}`;
+    let loading = this.asked.get(key);
+    if (!loading) {
+      loading = this.load(source, filters, refresh).finally(() => this.asked.delete(key));
+      this.asked.set(key, loading);
+    }
+    return loading;
+  }
+
+  private async load(source: DashboardSource, filters: FilterDefinition[], refresh: boolean): Promise<Loaded> {
+    const isModel = source.type.toLowerCase() === 'datamodel';
+    if (!isModel && source.type.toLowerCase() !== 'servlet') throw new Error(`"${source.type}" is no source of data.`);
+    const loaded = await (isModel ? this.loadModel(source, filters, refresh) : this.loadServlet(source, filters));
+    this.callBack(source, Array.isArray(loaded.answer.data) ? loaded.answer.data : loaded.answer);
+    return loaded;
+  }
+
+  /** Page functions read the unfiltered answer under the name of its source and user. */
+  private async loadServlet({ value }: DashboardSource, filters: FilterDefinition[]): Promise<Loaded> {
+    const question = filterStringOf(filters, this.dateFormat);
+    const key = `${value}${question && `?${question}`}_${userName()}`;
+    const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentOf(one, this.dateFormat)]));
+    try {
+      const answer = await askForJson<SourceAnswer>({ servlet: value, parameters }, key);
+      return { answer, isCopy: false };
+    } catch (error) {
+      const copy = isOutOfReach(error) && componentCopies.get(key);
+      if (copy) return { answer: JSON.parse(copy) as SourceAnswer, isCopy: true };
+      throw error;
+    }
+  }
+
+  private async loadModel(source: DashboardSource, filters: FilterDefinition[], refresh: boolean): Promise<Loaded> {
+    const { value, scope_key = '' } = source;
+    const scope = filterStringOf(filters, this.dateFormat).replace(/&$/, '');
+    const answers = this.dataModels.getDataModelData(value, scope, scope_key, refresh);
+    const data = await firstValueFrom(answers.pipe(filter((answer) => answer !== loadingValue)));
+    const cut = scope_key.split('&');
+    const others = filters.filter(({ col_name }) => !cut.includes(col_name));
+    return { answer: { data: rowsOf(data).filter((row) => passes(row, others, this.dateFormat)) }, isCopy: false };
+  }
+
+  /** Tells the function of the page that the source names. A fault in it doesn't keep the data from the dashboard. */
+  private callBack({ callbackJSFunction, value }: DashboardSource, data: unknown): void {
+    if (!callbackJSFunction) return;
+    try {
+      const name = sourceCallbacks.find((known) => known === callbackJSFunction);
+      const call = name && (page as unknown as Record<string, SourceCallback | undefined>)[name];
+      if (!call) throw new Error(`${callbackJSFunction} is not registered`);
+      call(value, data, {
+        run: (task) => {
+          task();
+          this.application.tick();
+        },
+      });
+    } catch (error) {
+      writeLog(`Exception while Evaluating callbackJSFunction for ${value} datasource ${messageOf(error)}`);
+    }
+  }
+}

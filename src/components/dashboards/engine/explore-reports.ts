@@ -1,0 +1,92 @@
+import { Injectable } from '@angular/core';
+import { BehaviorSubject, type Observable } from 'rxjs';
+import { messageOf, writeLog } from '../../../base/index.ts';
+import { componentCopies, type PageQuestion } from '../../../contract/index.ts';
+import { userName } from '../../core/page.ts';
+import { askForJson } from '../../core/server.ts';
+
+/** A user's way of looking at the rows of a report, under a name. */
+export interface ReportLayout {
+  userId: string;
+  prefName: string;
+  objName: string;
+  prefValue: object;
+}
+export interface LayoutsAnswer {
+  result: string;
+  allLayoutPref?: { MY_LAYOUT?: ReportLayout[] };
+}
+
+const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURIComponent).join('/')}`;
+
+/**
+ * Keeps layouts of reports on the server, with copies on the device. Each object and each layout has a stream of its
+ * own, which begins with an empty object and tells an empty text when the server has none.
+ */
+@Injectable({ providedIn: 'root' })
+export class ExploreReportStore {
+  private readonly streams = new Map<string, BehaviorSubject<unknown>>();
+
+  /** Rejects when the server has not taken it: nothing is kept then. */
+  async saveExploreReport(objName: string, layoutName: string, report: object): Promise<void> {
+    await this.ask({ servlet: pathOf(objName, layoutName), method: 'POST', json: report });
+    const key = `${objName}_${layoutName}`;
+    componentCopies.put(key, JSON.stringify(report));
+    this.streamOf(key).next(report);
+    this.getAllLayoutByObject(objName, true);
+  }
+
+  async deleteExploreReport(objName: string, layoutName: string): Promise<void> {
+    const servlet = `rest/deleteExploreReport/${encodeURIComponent(objName)}/${encodeURIComponent(layoutName)}`;
+    await this.ask({ servlet, method: 'DELETE' });
+    const key = `${objName}_${layoutName}`;
+    componentCopies.remove(key);
+    this.streams.delete(key);
+    this.getAllLayoutByObject(objName, true);
+  }
+
+  getExploreReport(userId: string, objName: string, layoutName: string): Observable<object | ''> {
+    const question = { servlet: pathOf(userId, objName, layoutName) };
+    return this.read(`${objName}_${layoutName}`, false, question, (answer) => answer.report);
+  }
+
+  getAllLayoutByObject(objName: string, refresh: boolean): Observable<LayoutsAnswer | ''> {
+    const question = { servlet: pathOf(objName, 'layouts') };
+    return this.read(`RPTLAYOUT_${objName}${userName()}`, refresh, question, (answer) => answer);
+  }
+
+  private streamOf(key: string): BehaviorSubject<unknown> {
+    let stream = this.streams.get(key);
+    if (!stream) this.streams.set(key, (stream = new BehaviorSubject<unknown>({})));
+    return stream;
+  }
+
+  private read<Value>(
+    key: string,
+    refresh: boolean,
+    question: PageQuestion,
+    valueOf: (answer: Record<string, unknown>) => unknown,
+  ): Observable<Value | ''> {
+    const stream = this.streamOf(key);
+    const copy = componentCopies.get(key)?.trim();
+    if (copy && !refresh) stream.next(JSON.parse(copy));
+    else
+      this.ask(question).then(
+        (answer) => {
+          componentCopies.put(key, JSON.stringify(valueOf(answer)));
+          stream.next(valueOf(answer));
+        },
+        (error: unknown) => {
+          writeLog(`----Failure ${messageOf(error)}`);
+          stream.next('');
+        },
+      );
+    return stream as Observable<Value | ''>;
+  }
+
+  private async ask(question: PageQuestion): Promise<Record<string, unknown>> {
+    const answer = await askForJson<Record<string, unknown>>(question);
+    if (answer.result !== 'success') throw new Error(`The server has refused this: ${String(answer.result)}`);
+    return answer;
+  }
+}

@@ -1,0 +1,106 @@
+import { format } from 'date-fns';
+import { formatDate } from '../../../base/index.ts';
+import type { ComponentDashboard, DashboardRow, FilterDefinition } from '../../../contract/index.ts';
+import { getDefaultDate, isDateExpression } from './default-dates.ts';
+import { textIn, valueIn } from './rows.ts';
+
+/** Types 4, 5 and 6 are a date, a month and a year; they may come as numbers. */
+export const kindOf = ({ type }: FilterDefinition): 'date' | 'month' | 'year' | 'value' =>
+  (({ 4: 'date', 5: 'month', 6: 'year' }) as const)[String(type)] ?? 'value';
+
+/** The default of a month is a month (MM/yyyy), the current one, or the month of a date that is worked out. */
+export const getDefaultMonth = (value: string): string =>
+  /^\d\d\/\d{4}$/.test(value) ? value : format(getDefaultDate(value), 'MM/yyyy');
+export const getDefaultYear = (value: string): string =>
+  /^\d{4}$/.test(value) ? value : format(getDefaultDate(value), 'yyyy');
+
+/** What a filter begins with, in the form in which it is sent. */
+export function defaultOf(filter: FilterDefinition, dateFormat: string): string {
+  const value = filter.default_value ?? '';
+  if (!value) return '';
+  const kind = kindOf(filter);
+  if (kind === 'date') return formatDate(getDefaultDate(value), dateFormat);
+  if (kind === 'month') return getDefaultMonth(value);
+  return kind === 'year' ? getDefaultYear(value) : value;
+}
+
+/** What it is set to: by the user, or by its default. */
+export function currentOf(filter: FilterDefinition, dateFormat: string): string {
+  const { changedValue } = filter;
+  return changedValue === undefined ? defaultOf(filter, dateFormat) : [changedValue].flat().join(',');
+}
+
+/** "REGION=North&MONTH=01%2F2027&": so filters travel. Each pair ends with "&". */
+export const filterStringOf = (filters: FilterDefinition[], dateFormat: string): string =>
+  filters.map((filter) => `${filter.col_name}=${encodeURIComponent(currentOf(filter, dateFormat))}&`).join('');
+
+/** Whether a row passes, where the data source has not filtered it. A filter without a value lets all pass. */
+export function passes(row: DashboardRow, filters: FilterDefinition[], dateFormat: string): boolean {
+  return filters.every((filter) => {
+    const wanted = currentOf(filter, dateFormat);
+    if (!wanted) return true;
+    const value = textIn(row, filter.col_name);
+    const kind = kindOf(filter);
+    // A date in the application's format ends in its month and year.
+    return kind === 'month' || kind === 'year' ? value.endsWith(wanted) : wanted.split(',').includes(value);
+  });
+}
+
+export interface DrillDown {
+  /** The record that was tapped. */
+  rowData: DashboardRow;
+  /** Filters as they stood above. */
+  _appliedFilters?: FilterDefinition[];
+}
+
+/**
+ * Filters of a tile that opens from a row of another one: what was applied there, else the row's value, else the
+ * default. `isChanged` says whether something applied differs from what the tile had before.
+ */
+export function filtersFrom(
+  filters: FilterDefinition[],
+  { rowData, _appliedFilters }: DrillDown,
+  dateFormat: string,
+): { filters: FilterDefinition[]; isChanged: boolean } {
+  let isChanged = false;
+  const filled = filters.map((filter) => {
+    const above =
+      Array.isArray(_appliedFilters) && _appliedFilters.find(({ col_name }) => col_name === filter.col_name);
+    const applied = above ? [above.changedValue ?? ''].flat().join(',') : '';
+    if (applied && applied !== filter.changedValue) isChanged = true;
+    const value = applied || valueIn(rowData, filter.col_name);
+    const text = value === null || value === undefined ? '' : String(value);
+    // A date that was tapped stays that date; what has to be worked out is a default like any other.
+    const changedValue =
+      text && !isDateExpression(text)
+        ? text
+        : defaultOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
+    return { ...filter, changedValue };
+  });
+  return { filters: filled, isChanged };
+}
+
+/** Items of a subtitle in their order; a fixed text takes the place of what stood before it. */
+export function getDefaultSubtitle(items: string[]): string {
+  const now = new Date();
+  let text = '';
+  for (const item of items)
+    if (item === 'CURRENT_MONTH') text += `${now.toLocaleString('en-us', { month: 'long' })} `;
+    else if (item === 'CURRENT_YEAR') text += `${now.getFullYear()} `;
+    else text = item;
+  return text;
+}
+
+/** What a dashboard shows of its time and its filters. */
+export function getDashboardSubtitle(
+  { sub_title, filters }: Pick<ComponentDashboard, 'sub_title' | 'filters'>,
+  dateFormat: string,
+): string {
+  let text = sub_title ? `${getDefaultSubtitle(sub_title.split(','))} ` : '';
+  for (const filter of filters?.filter ?? []) {
+    const value = currentOf(filter, dateFormat);
+    if (!value || String(filter.show_ontitle) !== '1') continue;
+    text += `${text ? ', ' : ''}${filter.col_descr} ${value}`;
+  }
+  return text;
+}

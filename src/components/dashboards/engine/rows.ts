@@ -1,0 +1,20 @@
+import type { DashboardRow } from '../../../contract/index.ts';
+
+/** The rows in what a data source has answered, however deep they lie; none where it has answered something else. */
+export function rowsOf(answer: unknown): DashboardRow[] {
+  if (Array.isArray(answer)) return answer as DashboardRow[];
+  if (answer === null || typeof answer !== 'object') return [];
+  const { data, DETAILS } = answer as Record<string, unknown>;
+  return rowsOf(data ?? DETAILS);
+}
+
+/** The name under which the rows hold a column: data sources and metadata differ in letter case. */
+export function columnIn(row: DashboardRow | undefined, name: string): string {
+  if (!row || name in row) return name;
+  const wanted = name.toUpperCase();
+  return Object.keys(row).find((key) => key.toUpperCase() === wanted) ?? name;
+}
+
+export const valueIn = (row: DashboardRow, name: string): unknown => row[columnIn(row, name)];
+
+export const textIn = (row: DashboardRow, name: string): string => String(valueIn(row, name) ?? '');

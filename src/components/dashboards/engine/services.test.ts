@@ -1,0 +1,108 @@
+import { application } from '../../core/for-tests.ts';
+import type { Observable } from 'rxjs';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { exportToWindow } from '../../../base/index.ts';
+import { componentCopies } from '../../../contract/index.ts';
+import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
+import { DataModelService } from '../../core/data-models.ts';
+import { DashboardService } from './dashboard-service.ts';
+import { ExploreReportStore } from './explore-reports.ts';
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.clear();
+  Object.assign(localStorage, { userName: 'MAYA', siteCode: 'S001' });
+  exportToWindow(pageFunctions);
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(() => {
+  delete (window as { datamodel?: unknown }).datamodel;
+  suite.stop();
+});
+
+function listen(stream: Observable<unknown>): unknown[] {
+  const heard: unknown[] = [];
+  stream.subscribe({ next: (value) => heard.push(value), error: () => heard.push('failed') });
+  return heard;
+}
+const loading = { reponse: 'loading' };
+
+test('each request for a data model gets its own answer, from the shell or the server', async () => {
+  const { injector } = await application();
+  const models = injector.get(DataModelService);
+  const answers: ((answer: unknown) => void)[] = [];
+  const getDefaultDataModel = vi.fn((...[, , , , success]: ((answer: unknown) => void)[]) => answers.push(success!));
+  Object.assign(window, { datamodel: { getDefaultDataModel } });
+  const [first, second] = ['SITE=A/1', 'SITE=B'].map((scope) =>
+    listen(models.getDataModelData('stock', `${scope}&Y=1`, 'SITE', true)),
+  );
+  expect(getDefaultDataModel).toHaveBeenNthCalledWith(
+    1,
+    'stock',
+    'SITE=A~1',
+    'SITE=A/1&Y=1&',
+    true,
+    expect.anything(),
+    expect.anything(),
+  );
+  answers[1]!('{"rows": 2}');
+  answers[0]!({ rows: 1 });
+  expect([first, second]).toEqual([
+    [loading, { rows: 1 }],
+    [loading, { rows: 2 }],
+  ]);
+
+  delete (window as { datamodel?: unknown }).datamodel;
+  const read = () => listen(models.getDataModelData('customer'));
+  const known = read();
+  await expect.poll(() => known[1]).toHaveProperty('DETAILS');
+  suite.network = false;
+  const copy = read();
+  await expect.poll(() => copy[1]).toEqual(known[1]);
+  const unknown = listen(models.getDataModelData('item'));
+  await expect.poll(() => unknown).toEqual([loading, 'failed']);
+});
+
+test('a layout is kept when the server has taken it, and goes when it is deleted', async () => {
+  const reports = (await application()).injector.get(ExploreReportStore);
+  const layouts = listen(reports.getAllLayoutByObject('sales ? x', false));
+  await expect.poll(() => layouts.at(-1)).toMatchObject({ allLayoutPref: { MY_LAYOUT: [] } });
+  suite.try('errors', { match: 'exploreReport' });
+  await expect(reports.saveExploreReport('sales ? x', 'Mine', { rows: [1] })).rejects.toThrow(
+    'The server refused this.',
+  );
+  expect(componentCopies.get('sales ? x_Mine')).toBeNull();
+
+  await reports.saveExploreReport('sales ? x', 'Mine', { rows: [1] });
+  await expect.poll(() => layouts.at(-1)).toMatchObject({ allLayoutPref: { MY_LAYOUT: [{ prefName: 'Mine' }] } });
+  suite.requests.length = 0;
+  expect(listen(reports.getExploreReport('MAYA', 'sales ? x', 'Mine')).at(-1)).toEqual({ rows: [1] });
+  expect(suite.requests).toEqual([]);
+
+  await reports.deleteExploreReport('sales ? x', 'Mine');
+  const gone = listen(reports.getExploreReport('MAYA', 'sales ? x', 'Mine'));
+  await expect.poll(() => gone).toEqual([{}, '']);
+});
+
+test('only registered functions of the page hear of data', async () => {
+  const dashboards = (await application()).injector.get(DashboardService);
+  const stranger = vi.fn();
+  exportToWindow({ stranger });
+  for (const callbackJSFunction of ['stranger', 'updateCacheDatamodel'])
+    await dashboards.getData({ type: 'DataModel', value: 'customer', callbackJSFunction }, []);
+  expect(stranger).not.toHaveBeenCalled();
+  expect(localStorage.customer_COUNT_MAYA).toBe('24');
+});
+
+test('copies go with the logout and with the site', () => {
+  componentCopies.put('a', '1');
+  expect(componentCopies.get('a')).toBe('1');
+  localStorage.siteCode = 'S002';
+  expect([componentCopies.get('a'), localStorage.getItem('a')]).toEqual([null, null]);
+  componentCopies.put('b', '2');
+  componentCopies.clear();
+  expect(Object.keys(localStorage).sort()).toEqual(['siteCode', 'userName']);
+});

@@ -1,0 +1,88 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { MatDatepickerModule } from '@angular/material/datepicker';
+import { mdiCalendar, mdiMagnify } from '@mdi/js';
+import { formatDate, parseDate } from '../../../base/index.ts';
+import type { FilterDefinition } from '../../../contract/index.ts';
+import { dayFirstDates } from '../../core/date-adapter.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { CalendarHeaderComponent } from '../../kit/calendar-header.ts';
+import { QVMonthPickerComponent } from '../../kit/pickers.ts';
+import { QVCheckboxComponent, QVRadioButtonComponent } from '../../kit/selection.ts';
+import { LookupDialog } from '../../lookup/choose.ts';
+import { keysOf } from '../../lookup/pophelp-service.ts';
+import { currentOf } from '../engine/filters.ts';
+import { SitePickerComponent } from './site-picker.ts';
+
+/** One filter of a dashboard, in the form that its type asks for. */
+@Component({
+  selector: 'filter-input',
+  imports: [
+    IconComponent,
+    MatDatepickerModule,
+    QVCheckboxComponent,
+    QVMonthPickerComponent,
+    QVRadioButtonComponent,
+    SitePickerComponent,
+  ],
+  providers: [dayFirstDates],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './filter-input.html',
+  styleUrl: './filter-input.css',
+})
+export class FilterInputComponent {
+  readonly filterInfo = input.required<FilterDefinition>();
+  readonly dateFormat = input.required<string>();
+  readonly fromDate = input<Date | null>(null);
+  readonly toDate = input<Date | null>(null);
+  /** The filter with its new value. */
+  readonly valueChange = output<FilterDefinition>();
+
+  protected readonly header = CalendarHeaderComponent;
+  protected readonly icons = { search: mdiMagnify, date: mdiCalendar };
+  private readonly lookup = inject(LookupDialog);
+  protected readonly form = computed(() => {
+    const { type, pophelp } = this.filterInfo();
+    const form = { 4: 'date', 5: 'month', 6: 'year', 8: 'sites' }[String(type)];
+    if (form) return form;
+    if (pophelp) return 'lookup';
+    return String(type) === '2' || this.isMultiple() ? 'list' : 'choice';
+  });
+  protected readonly filterValue = computed(() => currentOf(this.filterInfo(), this.dateFormat()));
+  protected readonly isMultiple = computed(() => this.filterInfo().multi_opt === '1');
+  protected readonly selectedVal = computed(() => this.filterValue().split(',').filter(Boolean));
+  protected readonly items = computed(() => this.filterInfo().values?.item ?? []);
+  protected readonly isAllChosen = computed(() => this.selectedVal().length === this.items().length);
+  protected readonly date = computed(() => {
+    try {
+      return this.filterValue() ? parseDate(this.filterValue(), this.dateFormat()) : null;
+    } catch {
+      return null;
+    }
+  });
+
+  /** Chooses a value, or gives it up again. */
+  changeMultipleValue(value: string): void {
+    const chosen = this.selectedVal();
+    this.change(chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value]);
+  }
+  protected changeAll(): void {
+    this.change(this.isAllChosen() ? [] : this.items().map(({ data }) => data));
+  }
+  protected change(changedValue: string | string[]): void {
+    this.valueChange.emit({ ...this.filterInfo(), changedValue });
+  }
+  protected changeDate(date: Date | null): void {
+    this.change(date ? formatDate(date, this.dateFormat()) : '');
+  }
+
+  protected async openPophelp(): Promise<void> {
+    const { pophelp, col_descr: title } = this.filterInfo();
+    const rows = await this.lookup.choose({
+      title,
+      request: { OBJ_NAME: pophelp!.obj_name, FIELD_NAME: pophelp!.field_name },
+      isMultiple: this.isMultiple(),
+      chosen: this.selectedVal(),
+    });
+    if (rows) this.change(rows.map(({ id }) => keysOf(id)[0] ?? id));
+  }
+}

@@ -1,0 +1,67 @@
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, output } from '@angular/core';
+import type { FilterDefinition } from '../../../contract/index.ts';
+import { DashboardService } from '../engine/dashboard-service.ts';
+import type { OpenDashboard } from '../engine/open-dashboard.ts';
+import { FilterInputComponent } from './filter-input.ts';
+
+/** All filters of a dashboard. What is changed counts when it is applied. */
+@Component({
+  selector: 'filter-screen',
+  imports: [FilterInputComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      background: var(--paper);
+    }
+    .qv-filters {
+      flex: 1;
+      min-height: 0;
+      overflow: auto;
+      padding: var(--space-3);
+    }
+    .qv-filters-beside {
+      display: grid;
+      grid-template-columns: repeat(auto-fill, minmax(280px, 1fr));
+      gap: 0 var(--space-5);
+    }
+    .qv-filter-foot {
+      display: flex;
+      gap: var(--space-2);
+      justify-content: end;
+      padding: var(--space-2) var(--space-3);
+      border-top: 1px solid var(--line);
+    }
+  `,
+  template: `
+    <div class="qv-filters" [class.qv-filters-beside]="deviceType() === 'BROWSER'">
+      @for (filter of draft(); track filter.col_name) {
+        <filter-input [filterInfo]="filter" [dateFormat]="dateFormat()" (valueChange)="updateFilterParam($event)" />
+      }
+    </div>
+    <div class="qv-filter-foot">
+      <button type="button" (click)="reset()">Reset</button>
+      <button type="button" class="qv-main-button" (click)="apply()">Apply</button>
+    </div>
+  `,
+})
+export class FilterScreenComponent {
+  readonly dashboard = input.required<OpenDashboard>();
+  readonly deviceType = input('');
+  readonly dateFormat = input(inject(DashboardService).dateFormat);
+  /** The filters as they were applied. */
+  readonly done = output<FilterDefinition[]>();
+  protected readonly draft = linkedSignal(() => this.dashboard().filters());
+
+  protected updateFilterParam(changed: FilterDefinition): void {
+    this.draft.update((filters) => filters.map((one) => (one.col_name === changed.col_name ? changed : one)));
+  }
+  protected reset(): void {
+    this.draft.set(this.dashboard().metadata()?.filters?.filter ?? []);
+  }
+  protected apply(): void {
+    this.dashboard().filters.set(this.draft());
+    this.done.emit(this.draft());
+  }
+}

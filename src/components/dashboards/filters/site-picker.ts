@@ -1,0 +1,126 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { MatChipsModule } from '@angular/material/chips';
+import { mdiMagnify } from '@mdi/js';
+import { VeltoConstants } from '../../../base/index.ts';
+import type { FilterDefinition } from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { LookupDialog } from '../../lookup/choose.ts';
+import { keysOf } from '../../lookup/pophelp-service.ts';
+
+type Scope = '1' | '2' | '3' | '4' | '5';
+/** Look-ups of the picker: sites, and the first and last one of a range. */
+type LookupId = 11 | 51 | 52;
+
+/** Chooses sites: one by one, by what the user belongs to, or from one to another ("S001~S005"). */
+@Component({
+  selector: 'site-picker',
+  imports: [IconComponent, MatChipsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--space-2);
+    }
+    .qv-sites {
+      display: flex;
+      align-items: center;
+      gap: var(--space-2);
+    }
+  `,
+  template: `
+    <label class="filterType8">
+      <b>{{ filterInfo().col_descr }}</b>
+      <select #scope style="width: 100%" (change)="dropDownSelect($any(scope.value))">
+        @for (choice of choices(); track choice[0]) {
+          <option [value]="choice[0]" [selected]="choice[0] === selected()">{{ choice[1] }}</option>
+        }
+      </select>
+    </label>
+    @if (selected() === '1') {
+      <div class="qv-sites">
+        <mat-chip-set style="flex: 1">
+          @for (site of sites(); track site) {
+            <mat-chip (removed)="emitValueChg(without(site))">
+              {{ site }}
+              <button type="button" matChipRemove [attr.aria-label]="'Remove ' + site">×</button>
+            </mat-chip>
+          } @empty {
+            All
+          }
+        </mat-chip-set>
+        <button type="button" class="qv-icon-button" aria-label="Choose sites" (click)="openPophelp(11)">
+          <qv-icon [path]="search" />
+        </button>
+      </div>
+    } @else if (selected() === '5') {
+      <div class="qv-sites">
+        <button type="button" (click)="openPophelp(51)">From {{ range()[0] || '…' }}</button>
+        <button type="button" (click)="openPophelp(52)">To {{ range()[1] || '…' }}</button>
+      </div>
+    }
+  `,
+})
+export class SitePickerComponent {
+  readonly filterInfo = input.required<FilterDefinition>();
+  /** The sites, as the filter's new value. */
+  readonly populateData = output<string | string[]>();
+  protected readonly search = mdiMagnify;
+  private readonly lookup = inject(LookupDialog);
+  private readonly value = computed(() => [this.filterInfo().changedValue ?? []].flat().filter(Boolean));
+
+  private readonly own = computed((): Partial<Record<Scope, string>> => {
+    const { finEntity, facilityCode } = this.filterInfo().own ?? {};
+    return { 2: VeltoConstants.userId, 3: finEntity, 4: facilityCode };
+  });
+  /** What nothing is known of is not offered. */
+  protected readonly choices = computed(() => {
+    const all: [Scope, string][] = [
+      ['1', 'Sites by name'],
+      ['2', 'My own sites'],
+      ['3', 'Sites of my financial entity'],
+      ['4', 'Sites of my facility'],
+      ['5', 'From one site to another'],
+    ];
+    return all.filter(([scope]) => scope === '1' || scope === '5' || this.own()[scope]);
+  });
+  /** As long as nothing is chosen, it is what the user has said. */
+  protected readonly selected = linkedSignal<string[], Scope>({
+    source: this.value,
+    computation: ([first], before) => {
+      if (!first) return before?.value ?? '1';
+      if (first.includes('~')) return '5';
+      const owned = Object.entries(this.own()).find(([, value]) => value === first);
+      return (owned?.[0] as Scope | undefined) ?? '1';
+    },
+  });
+  protected readonly sites = computed(() => (this.selected() === '1' ? this.value() : []));
+  protected readonly range = linkedSignal(() =>
+    (this.value()[0] ?? '').includes('~') ? this.value()[0]!.split('~') : ['', ''],
+  );
+
+  protected dropDownSelect(scope: Scope): void {
+    this.selected.set(scope);
+    this.range.set(['', '']);
+    this.emitValueChg(this.own()[scope] ?? []);
+  }
+
+  protected async openPophelp(id: LookupId): Promise<void> {
+    const { pophelp, col_descr: title } = this.filterInfo();
+    const rows = await this.lookup.choose({
+      title,
+      request: { OBJ_NAME: pophelp?.obj_name ?? '', FIELD_NAME: pophelp?.field_name ?? 'SITE_CODE' },
+      isMultiple: id === 11,
+      chosen: id === 11 ? this.sites() : [this.range()[id - 51]!],
+    });
+    if (!rows) return;
+    const keys = rows.map((row) => keysOf(row.id)[0] ?? row.id);
+    if (id === 11) return this.emitValueChg(keys);
+    this.range.update((ends) => ends.map((end, index) => (index === id - 51 ? (keys[0] ?? '') : end)));
+    if (this.range().every(Boolean)) this.emitValueChg(this.range().join('~'));
+  }
+
+  protected without = (site: string): string[] => this.sites().filter((one) => one !== site);
+  protected emitValueChg(value: string | string[]): void {
+    this.populateData.emit(value);
+  }
+}

@@ -1,0 +1,104 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  untracked,
+  type OnDestroy,
+} from '@angular/core';
+import type { ComponentData, DashboardEvent, DashboardLink, PluginConfig } from '../../../contract/index.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { DashboardService } from '../engine/dashboard-service.ts';
+import { DashboardLinks } from '../engine/links.ts';
+import { DashboardHeaderComponent } from './dashboard-header.ts';
+import { DashboardComponentComponent } from './tile.ts';
+
+/** A whole dashboard: header, and the tiles of the view that is chosen. */
+@Component({
+  selector: 'qv-dashboard',
+  imports: [DashboardComponentComponent, DashboardHeaderComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      container-type: inline-size;
+      min-height: 100%;
+      padding: 0 var(--space-3) var(--space-4);
+      background: var(--ground);
+    }
+    .viewContainer-panel {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: flex-start;
+      gap: var(--space-3);
+    }
+    .viewContainer-panel > * {
+      flex: 1 1 340px;
+    }
+    .viewContainer-panel > .qv-tile-full {
+      flex-basis: 100%;
+    }
+  `,
+  template: `
+    @if (dashboard().failure()) {
+      <div class="qv-message" role="alert">
+        {{ dashboard().failure() }}
+        <button type="button" (click)="dashboard().load()">Try again</button>
+      </div>
+    } @else if (dashboard().view(); as view) {
+      <dashboard-header
+        [dashboard]="dashboard()"
+        [isFilterOutside]="isFilterOutside()"
+        (openFilter)="tell({ id: 'filter' })"
+        (performLinkAction)="performLinkAction($event)"
+      />
+      <div class="viewContainer-panel">
+        @for (tile of view.tiles; track tile.id) {
+          <dashboard-component [class.qv-tile-full]="tile.width === 'full'" [dashboard]="dashboard()" [tile]="tile" />
+        }
+      </div>
+    } @else {
+      <div class="qv-message" role="status" aria-label="Loading"><span class="qv-loader"></span></div>
+    }
+  `,
+})
+export class DashboardComponent implements PluginComponent, OnDestroy {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+  private readonly service = inject(DashboardService);
+  private readonly links = inject(DashboardLinks);
+  private readonly metadataname = computed(() => String(this.pluginMetadata().get('metadataname')));
+  protected readonly dashboard = computed(() => this.service.open(this.metadataname()));
+  /** On a phone the screen around the dashboard shows the filters, as they need all of it. */
+  protected readonly isFilterOutside = computed(
+    () => (this.pluginMetadata().get('compData') as ComponentData | undefined)?.filterOutside === 'true',
+  );
+
+  constructor() {
+    effect(() => {
+      const dashboard = this.dashboard();
+      // Where it shows already, it stays as the user has set it.
+      if (dashboard.pages++ === 0) untracked(() => void dashboard.load());
+    });
+    effect(() => {
+      const { metadata, subtitle } = this.dashboard();
+      if (!metadata()) return;
+      this.tell({ id: 'title', value: metadata()!.title });
+      this.tell({ id: 'subtitle', value: subtitle() });
+    });
+  }
+  ngOnDestroy(): void {
+    this.service.close(this.metadataname());
+  }
+
+  protected tell(event: DashboardEvent): void {
+    this.selected.emit(event);
+  }
+  protected performLinkAction(link: DashboardLink): void {
+    if (String(link.LinkType) === 'A') this.links.invokeComponentLink(link, null, null);
+    else this.links.invokeDashboardLink(link, null, '');
+  }
+}

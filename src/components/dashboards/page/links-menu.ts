@@ -1,0 +1,68 @@
+import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
+import { MatMenuModule } from '@angular/material/menu';
+import { mdiDotsVertical, mdiLinkVariant } from '@mdi/js';
+import type { DashboardLink } from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { page } from '../../core/page.ts';
+
+/** A button with the links of a tile, or of the whole dashboard. */
+@Component({
+  selector: 'qv-links-menu',
+  imports: [IconComponent, MatMenuModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .actionIcons {
+      width: 24px;
+      height: 24px;
+      margin: 0;
+      padding: 0;
+      object-fit: contain;
+    }
+    .qv-link-picture {
+      display: inline-block;
+      width: 24px;
+      margin-right: var(--space-3);
+      vertical-align: middle;
+    }
+  `,
+  template: `
+    <button type="button" class="qv-icon-button" aria-label="Links" [matMenuTriggerFor]="menu">
+      <qv-icon [path]="more" />
+    </button>
+    <mat-menu #menu="matMenu">
+      @for (link of links(); track $index) {
+        <button mat-menu-item type="button" class="ang-db-Link" (click)="choose.emit(link)">
+          @if (hasPictures()) {
+            <span class="qv-link-picture">
+              @if (broken().has(link)) {
+                <qv-icon [path]="fallback" />
+              } @else if (hasPicture(link)) {
+                <img class="actionIcons" alt="" [src]="getImgSrc(link)" (error)="markBroken(link)" />
+              }
+            </span>
+          }
+          <span class="dashboard-link-title">{{ link.LinkTitle }}</span>
+        </button>
+      }
+    </mat-menu>
+  `,
+})
+export class LinksMenuComponent {
+  readonly links = input.required<DashboardLink[]>();
+  readonly choose = output<DashboardLink>();
+  protected readonly more = mdiDotsVertical;
+  protected readonly fallback = mdiLinkVariant;
+  protected readonly broken = signal<ReadonlySet<DashboardLink>>(new Set());
+
+  protected readonly hasPicture = ({ FormNo }: DashboardLink): boolean => FormNo === '1';
+  protected readonly hasPictures = computed(() => this.links().some(this.hasPicture));
+
+  /** A bare file name is a picture of the menus. */
+  protected getImgSrc({ Image = '' }: DashboardLink): string {
+    const path = Image.includes('/') ? Image : `/tarvex/images/menuImages/mob/${encodeURIComponent(Image)}`;
+    return path.startsWith('/') ? page.getQVHostURL() + path : path;
+  }
+  protected markBroken(link: DashboardLink): void {
+    this.broken.update((links) => new Set([...links, link]));
+  }
+}

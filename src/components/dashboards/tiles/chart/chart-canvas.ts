@@ -1,0 +1,82 @@
+import { DestroyRef, Directive, effect, ElementRef, inject, input, output } from '@angular/core';
+import { messageOf } from '../../../../base/index.ts';
+import { chartColour, ChartView, type ChartKind, type ChartSeries } from '../../../../media/index.ts';
+
+type Colour = readonly number[];
+
+const rgba = (colour: Colour | string, alpha: number) => `rgba(${[colour].flat().join()},${alpha})`;
+
+const white = (colours: Colour[]) => colours.map(() => '#fff');
+/** Slices of a pie, and whatever is given colours of its own. */
+export const formatPieColors = (colours: Colour[], opacity: number) => {
+  const full = colours.map((colour) => rgba(colour, 1));
+  return {
+    backgroundColor: colours.map((colour) => rgba(colour, opacity)),
+    borderColor: white(colours),
+    pointBackgroundColor: full,
+    pointHoverBackgroundColor: full,
+    pointHoverBorderColor: full,
+    pointBorderColor: white(colours),
+  };
+};
+
+/**
+ * Draws data, or finished datasets, into its element:
+ * `<div qvChartCanvas chartType="doughnut" [data]="[3, 4]" [labels]="['North', 'South']"></div>`
+ */
+@Directive({ selector: '[qvChartCanvas]' })
+export class ChartCanvasDirective {
+  readonly chartType = input.required<string>();
+  readonly chartTitle = input('');
+  /** Numbers, or a list of them for each series. */
+  readonly data = input<number[] | number[][]>([]);
+  readonly labels = input<string[]>([]);
+  readonly datasets = input<ChartSeries[]>([]);
+  /** Red, green and blue for each slice or series; the theme's colours where none are given. */
+  readonly colors = input<Colour[]>([]);
+  readonly opacity = input(1, { transform: Number });
+  readonly displayTextValue = input(false);
+  readonly centreText = input('');
+  readonly chartLoaded = output<ChartView>();
+  readonly chartFailed = output<string>();
+
+  private readonly view = new ChartView(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.view.dispose());
+    effect(() => void this.refresh());
+  }
+
+  getDatasets(): ChartSeries[] {
+    const [data, given] = [this.data(), this.datasets()];
+    if (given.length) return given;
+    const lists = Array.isArray(data[0]) ? (data as number[][]) : data.length ? [data as number[]] : [];
+    if (!lists.length) throw new Error(`A ${this.chartType()} chart needs data or datasets.`);
+    const isList = Array.isArray(data[0]);
+    const colours = this.colors().length ? formatPieColors([...this.colors()], this.opacity()) : {};
+    return lists.map((list, index) => ({
+      label: isList ? (this.labels()[index] ?? `Label ${index}`) : '',
+      data: list,
+      ...colours,
+    }));
+  }
+
+  async refresh(): Promise<void> {
+    const drawing = {
+      kind: this.chartType() as ChartKind,
+      title: this.chartTitle(),
+      labels: this.labels(),
+      values: this.displayTextValue(),
+      centreText: this.centreText() || undefined,
+      // The legend stands beside the chart, where it can be read and copied.
+      options: { plugins: { legend: { display: false } } },
+    };
+    try {
+      await this.view.draw({ ...drawing, series: this.getDatasets() });
+      if (this.view.chart) this.chartLoaded.emit(this.view);
+    } catch (error) {
+      this.chartFailed.emit(messageOf(error));
+    }
+  }
+}
+export { chartColour };

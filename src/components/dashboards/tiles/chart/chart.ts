@@ -1,0 +1,107 @@
+import { ChangeDetectionStrategy, Component, computed, input, linkedSignal } from '@angular/core';
+import type { SourceAnswer, TileDefinition } from '../../../../contract/index.ts';
+import { chartColour } from '../../../../media/index.ts';
+import { textScale } from '../../../core/text-size.ts';
+import { rowsOf, valueIn } from '../../engine/rows.ts';
+import { ChartCanvasDirective } from './chart-canvas.ts';
+import { processData } from './figures.ts';
+
+/** Bars are this far apart, so that a long list of them can be read. */
+const barRoom = 34;
+
+/** A doughnut or lying bars, with the figures beside them as text. */
+@Component({
+  selector: 'chart-component',
+  imports: [ChartCanvasDirective],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .qv-chart {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      gap: var(--space-3);
+    }
+    .qv-chart-place {
+      flex: 1 1 200px;
+      min-width: 0;
+    }
+    .chart-legend-container {
+      flex: 1 1 140px;
+      margin: 0;
+      padding: 0;
+      list-style: none;
+    }
+    .chart-legend-container > li {
+      display: flex;
+      align-items: center;
+      gap: var(--space-2);
+      padding: 2px 0;
+    }
+    .cust-legend {
+      flex: none;
+      width: 12px;
+      height: 12px;
+      border-radius: 3px;
+    }
+    .cust-legend-txt {
+      flex: 1;
+    }
+  `,
+  template: `
+    @if (isNullData()) {
+      <p class="qv-message">No Data</p>
+    } @else if (failure()) {
+      <div class="qv-message" role="alert">
+        {{ failure() }}
+        <button type="button" (click)="failure.set('')">Try again</button>
+      </div>
+    } @else {
+      <div class="qv-chart">
+        <div
+          class="qv-chart-place"
+          qvChartCanvas
+          [chartType]="isBars() ? 'horizontalBar' : 'doughnut'"
+          [chartTitle]="reportData().title ?? ''"
+          [data]="figures().values"
+          [labels]="figures().labels"
+          [displayTextValue]="isBars()"
+          [centreText]="isBars() ? '' : figures().displayText"
+          [style.height.px]="chartContHeight()"
+          (chartFailed)="failure.set($event)"
+        ></div>
+        @if (!isBars()) {
+          <ul class="chart-legend-container">
+            @for (label of figures().labels; track $index) {
+              <li>
+                <span class="cust-legend" [style.background]="colourAt($index)"></span>
+                <span class="cust-legend-txt">{{ label }}</span>
+                <b>{{ figures().values[$index]!.toLocaleString('en-IN') }}</b>
+              </li>
+            }
+          </ul>
+        }
+      </div>
+    }
+  `,
+})
+export class ChartComponent {
+  readonly reportData = input.required<Partial<TileDefinition> & { data: SourceAnswer }>();
+  /** "H_BAR" for bars. */
+  readonly type = input<string>('');
+  /** Names the list in the data that is drawn, where the data has several. */
+  readonly dataArrayInput = input('');
+
+  protected readonly failure = linkedSignal({ source: this.reportData, computation: () => '' });
+  protected readonly colourAt = chartColour;
+  protected readonly isBars = computed(() => this.type() === 'H_BAR');
+  private readonly result = computed(() => {
+    const { data } = this.reportData();
+    const named = this.dataArrayInput() ? valueIn(data.data as Record<string, unknown>, this.dataArrayInput()) : data;
+    return rowsOf(named);
+  });
+  protected readonly figures = computed(() => processData(this.result(), this.reportData().column_group ?? []));
+  protected readonly isNullData = computed(() => this.figures().values.every((value) => !value));
+  readonly chartContHeight = computed(() =>
+    this.isBars() ? (this.figures().values.length * barRoom + 40) * textScale() : 220,
+  );
+}

@@ -1,0 +1,208 @@
+import { SelectionModel } from '@angular/cdk/collections';
+import { ScrollingModule } from '@angular/cdk/scrolling';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  viewChild,
+} from '@angular/core';
+import { MatPaginator } from '@angular/material/paginator';
+import { MatSort, MatSortModule } from '@angular/material/sort';
+import { MatTableDataSource, MatTableModule } from '@angular/material/table';
+import { mdiCheck } from '@mdi/js';
+import { formatDate, parseDate } from '../../../../base/index.ts';
+import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { textScale } from '../../../core/text-size.ts';
+import { DashboardService } from '../../engine/dashboard-service.ts';
+import { columnIn } from '../../engine/rows.ts';
+import { AttachmentCells } from './attachments.ts';
+import { DefinedCellTotals, QVRowTotalPipe, type GroupTotal } from './totals.ts';
+
+/** A cell whose button or link was pressed. */
+export interface CellAction {
+  row: DashboardRow;
+  column: TableColumn;
+}
+
+const widthOf = ({ width, inputType }: TableColumn) => width ?? (inputType === 'number' ? '7.5em' : '11em');
+
+const formatOf = (digits: number) =>
+  new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+const [integers, decimals] = [formatOf(0), formatOf(2)];
+
+/** Dates sort by time, in a form that also stands beside other texts; those sort as they read. */
+function compileTextOrder(dateFormat: string): (text: string) => string {
+  const known = new Map<string, string>();
+  return (text) => {
+    let order = known.get(text);
+    if (order === undefined) {
+      order = text;
+      try {
+        if (/^\d.*\d$/.test(text)) order = formatDate(parseDate(text, dateFormat), 'yyyy-MM-dd');
+      } catch {
+        // No date: it stays as it is.
+      }
+      known.set(text, order);
+    }
+    return order;
+  };
+}
+
+/**
+ * A table of any length: only the rows in sight are in the page. With `definedCellTotalUpdates` it is a planning grid,
+ * whose last four rows are totals; since these go by their places, it is neither sorted nor paged.
+ */
+@Component({
+  selector: 'qv-table',
+  imports: [IconComponent, MatPaginator, MatSortModule, MatTableModule, QVRowTotalPipe, ScrollingModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './table.html',
+  styleUrl: './table.css',
+})
+export class QVTableComponent {
+  readonly ELEMENT_DATA = input.required<DashboardRow[]>();
+  readonly displayedColumns = input<TableColumn[]>([]);
+  readonly groupByRowCol = input('');
+  readonly _sumofKeys = input<string[]>([]);
+  readonly freezColumns = input(0);
+  readonly displayPaginator = input(false);
+  readonly bodyRowHeight = input(44);
+  readonly definedCellTotalUpdates = input(false);
+  readonly groupSumOfKeys = input<string[]>([]);
+  /** Rows can be chosen. */
+  readonly isSelectable = input(false);
+  readonly onCellAction = output<CellAction>();
+  /** The row that was chosen, or null when it no longer is. */
+  readonly onRowSelect = output<DashboardRow | null>();
+  readonly upDatedDefinedCellTotal = output<GroupTotal>();
+
+  protected readonly check = mdiCheck;
+  protected readonly selection = new SelectionModel<DashboardRow>();
+  protected readonly widthOf = widthOf;
+  private readonly attachments = inject(AttachmentCells);
+  private readonly service = inject(DashboardService);
+  private readonly sort = viewChild(MatSort);
+  private readonly paginator = viewChild<MatPaginator>('paginator');
+
+  /** Without the column for choosing, and named as the rows name them. */
+  protected readonly _displayedColumns = computed(() => {
+    const first = this.ELEMENT_DATA()[0];
+    const columns = this.displayedColumns().filter(({ name }) => name !== 'select');
+    return columns.map((column) => ({ ...column, name: columnIn(first, column.name) }));
+  });
+  protected readonly displayColNameLst = computed(() => this._displayedColumns().map(({ name }) => name));
+  protected readonly grandTotal = computed(() => this._sumofKeys().length > 0);
+  protected readonly isPaged = computed(() => this.displayPaginator() && !this.definedCellTotalUpdates());
+  protected readonly minWidth = computed(() =>
+    this._displayedColumns()
+      .filter(({ visible }) => visible !== 'N')
+      .map(widthOf)
+      .join(' + '),
+  );
+  /** Rows grow with the user's text size. All are of one height, since the scroller counts them by it. */
+  protected readonly rowHeight = computed(() => Math.round(this.bodyRowHeight() * textScale()));
+  protected readonly height = computed(
+    () => (this.ELEMENT_DATA().length + (this.grandTotal() ? 2 : 1)) * this.rowHeight() + 2,
+  );
+  protected readonly dataSource = computed(() => new MatTableDataSource(this.ELEMENT_DATA()));
+  protected readonly places = computed(() => new Map(this.ELEMENT_DATA().map((row, index) => [row, index])));
+  protected readonly totals = computed(() =>
+    this.definedCellTotalUpdates()
+      ? new DefinedCellTotals(this.ELEMENT_DATA(), this._displayedColumns(), this.groupSumOfKeys(), (total) =>
+          this.upDatedDefinedCellTotal.emit(total),
+        )
+      : null,
+  );
+  protected readonly valueColumns = computed(() => this.totals()?.defineCellsTotalIndxArr ?? []);
+  protected readonly quantityColumns = computed(() => this.valueColumns().map((column) => column + 1));
+  protected readonly currentChangeValue = linkedSignal({ source: this.ELEMENT_DATA, computation: () => '' });
+
+  /** Rows that say the same as the one above them in the column that groups. */
+  private readonly repeating = computed(() => {
+    const rows = this.ELEMENT_DATA();
+    const column = this.groupByRowCol() && columnIn(rows[0], this.groupByRowCol());
+    return new Set(column ? rows.filter((row, index) => row[column] === rows[index - 1]?.[column]) : []);
+  });
+
+  constructor() {
+    effect(() => {
+      const source = this.dataSource();
+      const numbers = new Set(
+        this._displayedColumns().flatMap((column) => (column.inputType === 'number' ? column.name : [])),
+      );
+      const orderOf = compileTextOrder(this.service.dateFormat);
+      source.sortingDataAccessor = (row, name) =>
+        numbers.has(name) ? Number(row[name]) : orderOf(String(row[name] ?? ''));
+      source.sort = this.definedCellTotalUpdates() ? null : (this.sort() ?? null);
+      source.paginator = this.paginator() ?? null;
+    });
+  }
+
+  setChangeValue(value: string, row: DashboardRow, columnIndex: number): void {
+    this.totals()?.setChangeValue(value, this.places().get(row)!, columnIndex);
+    this.currentChangeValue.set(value);
+  }
+
+  /** Columns of numbers with decimals show two of them in every row. */
+  private readonly withDecimals = computed(() => {
+    const hasDecimals = ({ name }: TableColumn) =>
+      this.ELEMENT_DATA().some((row) => Math.abs(Number(row[name])) % 1 > 0);
+    const numbers = this._displayedColumns().filter(({ inputType }) => inputType === 'number');
+    return new Set(numbers.filter(hasDecimals).map(({ name }) => name));
+  });
+
+  protected textOf(row: DashboardRow, { name, inputType }: TableColumn): string {
+    const value = row[name];
+    if (value === null || value === undefined || value === '') return '';
+    if (inputType !== 'number' || Number.isNaN(Number(value))) return String(value);
+    return (this.withDecimals().has(name) ? decimals : integers).format(Number(value));
+  }
+
+  protected readonly totalTexts = computed(() => {
+    const sums = new Set(this._sumofKeys().map((key) => key.toUpperCase()));
+    return this._displayedColumns().map((column, index) => {
+      if (!sums.has(column.name.toUpperCase())) return index === 0 ? 'Total' : '';
+      const sum = this.ELEMENT_DATA().reduce((total, row) => total + (Number(row[column.name]) || 0), 0);
+      return this.textOf({ [column.name]: sum }, { ...column, inputType: 'number' });
+    });
+  });
+
+  protected isRepeating = (row: DashboardRow, { name }: TableColumn): boolean =>
+    name.toUpperCase() === this.groupByRowCol().toUpperCase() && !this.sort()?.direction && this.repeating().has(row);
+
+  /** What may be entered: neither totals nor rates. */
+  protected isEditable = (row: DashboardRow): boolean => this.places().get(row)! < this.ELEMENT_DATA().length - 4;
+
+  protected isTotalRow = (row: DashboardRow): boolean => String(row[this.displayColNameLst()[0]!]).includes('Total');
+
+  /** The totals of a planning grid stay in sight under its rows. */
+  protected bottomOf(row: DashboardRow): string | null {
+    if (!this.definedCellTotalUpdates()) return null;
+    const fromEnd = this.ELEMENT_DATA().length - 1 - this.places().get(row)!;
+    return fromEnd < 4 ? `${fromEnd * this.rowHeight() - 1}px` : null;
+  }
+
+  protected toggle(row: DashboardRow): void {
+    if (!this.isSelectable()) return;
+    this.selection.toggle(row);
+    this.onRowSelect.emit(this.selection.selected[0] ?? null);
+  }
+
+  /** Buttons and links inside the row answer for themselves. */
+  protected toggleByKey(event: Event, row: DashboardRow): void {
+    const { key, target, currentTarget } = event as KeyboardEvent;
+    if (target !== currentTarget || (key !== 'Enter' && key !== ' ')) return;
+    event.preventDefault();
+    this.toggle(row);
+  }
+
+  protected showAttachmentPlugin(html: unknown): void {
+    this.attachments.show(String(html ?? ''));
+  }
+}

@@ -1,0 +1,148 @@
+import { Pipe, type PipeTransform } from '@angular/core';
+import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
+
+const numberOf = (value: unknown): number => Number(value) || 0;
+
+/**
+ * The columns of a product group stand side by side: what was entered, its rate, the value (hidden) and the quantity.
+ */
+const [inputAt, rateAt, quantityAt] = [-2, -1, 1];
+
+/** The last rows of a planning grid: totals of the first and second group of rows. */
+const totalRows = 4;
+
+export interface GroupTotal {
+  GROUP_CODE: string;
+  TOTAL: number;
+  MKTR: string;
+  TOTAL_QTY: number;
+}
+
+/**
+ * Keeps values, quantities and totals of a planning grid in step with what is entered. It changes the rows in place.
+ */
+export class DefinedCellTotals {
+  /** Places of the value columns. */
+  readonly defineCellsTotalIndxArr: number[];
+  private readonly sellOutTotalMap = new Map<string, string>();
+
+  constructor(
+    private readonly rows: DashboardRow[],
+    private readonly columns: TableColumn[],
+    /** Labels of the two groups of rows. */
+    private readonly groupSumOfKeys: string[],
+    private readonly report: (total: GroupTotal) => void,
+  ) {
+    this.defineCellsTotalIndxArr = columns.flatMap(({ visible, name }, index) =>
+      visible === 'N' && name.includes('_TOTAL_VAL') ? [index] : [],
+    );
+    for (const column of this.defineCellsTotalIndxArr)
+      for (const [index, row] of rows.entries())
+        if (index >= rows.length - totalRows) this.calculateDefinedCellsTotal(index, column);
+        else this.saveValues(row, column);
+  }
+
+  /** A number cell that was emptied, or is negative, holds "0". Only the totals of the row's own group change. */
+  setChangeValue(value: string, rowIndex: number, columnIndex: number): void {
+    const row = this.rows[rowIndex]!;
+    const isNothing = this.columns[columnIndex]!.inputType === 'number' && (value.trim() === '' || Number(value) < 0);
+    this.set(row, columnIndex, isNothing ? '0' : value);
+    const valueColumn = columnIndex - inputAt;
+    this.saveValues(row, valueColumn);
+    const group = this.groupSumOfKeys.indexOf(String(row.LABEL));
+    if (group < 0) return;
+    const { length } = this.rows;
+    for (const index of [length - totalRows + group, length - 2 + group])
+      this.calculateDefinedCellsTotal(index, valueColumn);
+    if (group === 1) this.emitDefinedCellTotal(valueColumn);
+  }
+
+  private calculateDefinedCellsTotal(rowIndex: number, column: number): void {
+    const row = this.rows[rowIndex]!;
+    const place = rowIndex - (this.rows.length - totalRows);
+    const group = place % 2;
+    const quantity = this.sumOf(group, column + quantityAt);
+    if (place < 2) {
+      this.set(row, column + quantityAt, quantity);
+      this.set(row, column + inputAt, quantity);
+      return;
+    }
+    const value = this.sumOf(group, column);
+    this.set(row, column, value);
+    this.set(row, column + inputAt, value);
+    if (group === 1) this.set(row, column + quantityAt, quantity);
+  }
+
+  private sumOf(group: number, column: number): number {
+    const label = this.groupSumOfKeys[group];
+    const rows = this.rows.slice(0, -totalRows).filter(({ LABEL }) => LABEL === label);
+    return rows.reduce((sum, row) => sum + numberOf(this.get(row, column)), 0);
+  }
+
+  /** One event for a product group whose totals have changed. */
+  private emitDefinedCellTotal(column: number): void {
+    const { group_id: groupId = '', format = '' } = this.columns[column]!;
+    const last = this.rows.at(-1)!;
+    let [TOTAL, TOTAL_QTY] = [0, 0];
+    for (const index of this.defineCellsTotalIndxArr) {
+      if (this.columns[index]!.group_id !== groupId) continue;
+      TOTAL += numberOf(this.get(last, index));
+      TOTAL_QTY += numberOf(this.get(last, index + quantityAt));
+    }
+    const told = `${TOTAL} ${TOTAL_QTY}`;
+    if (this.sellOutTotalMap.get(groupId) === told) return;
+    this.sellOutTotalMap.set(groupId, told);
+    this.report({ GROUP_CODE: groupId, TOTAL, MKTR: format, TOTAL_QTY });
+  }
+
+  private saveValues(row: DashboardRow, column: number): void {
+    const entered = numberOf(this.get(row, column + inputAt));
+    this.set(row, column, entered * numberOf(this.get(row, column + rateAt)));
+    this.set(row, column + quantityAt, entered);
+  }
+
+  private get(row: DashboardRow, column: number): unknown {
+    return row[this.columns[column]?.name ?? ''];
+  }
+  private set(row: DashboardRow, column: number, value: unknown): void {
+    const name = this.columns[column]?.name;
+    if (name) row[name] = value;
+  }
+}
+
+/**
+ * The total of a row over its columns that are not frozen, without the last one. In a planning grid the values count,
+ * in thousands; its total rows show theirs as they are, and quantities without decimals.
+ */
+@Pipe({ name: 'qvRowTotal', pure: false })
+export class QVRowTotalPipe implements PipeTransform {
+  transform(
+    _changeValue: unknown,
+    rowIndex: number,
+    rows: DashboardRow[],
+    valueColumns: number[],
+    names: string[],
+    freezColumns: number,
+    isScaled: boolean,
+    quantityColumns: number[],
+  ): string | number {
+    const hasTotals = valueColumns.length > 0 && names.join().includes('_TOTAL');
+    const fromEnd = rows.length - rowIndex;
+    let sum = 0;
+    let [isQuantity, isBottom] = [false, false];
+    for (let column = freezColumns; column < names.length - 1; column++) {
+      const value = rows[rowIndex]?.[names[column]!];
+      if (value === undefined || value === null || value === '') continue;
+      if (!hasTotals) [isQuantity, isBottom] = [false, false];
+      else if (valueColumns.includes(column)) {
+        isQuantity = false;
+        if (fromEnd <= 2) isBottom = true;
+      } else if ((fromEnd === 3 || fromEnd === 4) && quantityColumns.includes(column))
+        [isQuantity, isBottom] = [true, false];
+      else continue;
+      sum += numberOf(value);
+    }
+    if (isQuantity) return sum;
+    return (isScaled && !isBottom ? sum / 1000 : sum).toFixed(2);
+  }
+}

@@ -1,0 +1,110 @@
+import '@angular/compiler';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { ColumnGroup, DashboardRow, TableColumn } from '../../../contract/index.ts';
+import { show } from '../../core/for-tests.ts';
+import { processData } from './chart/figures.ts';
+import { QVTableComponent } from './table/table.ts';
+import { DefinedCellTotals, QVRowTotalPipe } from './table/totals.ts';
+
+const rows = [
+  { CUST: 'A', REGION: 'N', AMOUNT: 5 },
+  { CUST: 'A', REGION: 'N', AMOUNT: 7 },
+  { CUST: 'B', REGION: 'N', AMOUNT: '2' },
+  { CUST: 'C', REGION: 'S', AMOUNT: null },
+];
+const group = (value: string, rest: object): ColumnGroup => ({ id: value, columns: { id: value, value, ...rest } });
+
+test.each<[string, ColumnGroup[], object]>([
+  ['counted values', [group('cust', { aggFunction: 'COUNT' })], { labels: ['A', 'B', 'C'], values: [2, 1, 1], displayText: '3' }],
+  ['rows by a column', [group('REGION', { aggFunction: 'GROUP_BY' })], { labels: ['N', 'S'], values: [3, 1], displayText: '' }],
+  ['counted values by another column', [group('CUST', { aggFunction: 'COUNT' }), { id: 'none' }, group('REGION', { aggFunction: 'GROUP_BY' })], { labels: ['N', 'S'], values: [2, 1], displayText: '3' }],
+  ['figures of the rows', [group('CUST', { key: 'true' }), group('AMOUNT', {})], { labels: ['A', 'A', 'B', 'C'], values: [5, 7, 2, 0], displayText: '' }],
+])('a chart draws %s', (_, groups, figures) => {
+  expect(processData(rows, groups)).toEqual(figures);
+}); // prettier-ignore
+
+/** Two products; each has what was entered, its rate, its value and its quantity. */
+const product = (name: string, group_id: string): TableColumn[] => [
+  { name, display: name, inputType: 'number', cell: 'edit' },
+  { name: `${name}_RATE`, display: 'Rate' },
+  { name: `${name}_TOTAL_VAL`, display: 'Value', visible: 'N', group_id, format: 'F' },
+  { name: `${name}_QTY`, display: 'Quantity' },
+];
+const columns = [
+  { name: 'LABEL', display: '' },
+  ...product('P', 'G1'),
+  ...product('Q', 'G1'),
+  { name: 'SUM', display: 'Sum' },
+];
+
+function createGrid() {
+  const entered = (LABEL: string, P: unknown): DashboardRow => ({ LABEL, P, P_RATE: 100, Q: 1, Q_RATE: 10 });
+  const grid = [
+    entered('Opening', 2),
+    entered('Sold', 3),
+    entered('Sold', '4'),
+    ...Array.from({ length: 4 }, () => ({ LABEL: 'Total' }) as DashboardRow),
+  ];
+  const report = vi.fn();
+  return { grid, report, totals: new DefinedCellTotals(grid, columns, ['Opening', 'Sold'], report) };
+}
+
+test('a planning grid keeps its totals in step', () => {
+  const { grid, report, totals } = createGrid();
+  const last = () => grid.slice(-4).map(({ P, P_TOTAL_VAL, P_QTY }) => [P, P_TOTAL_VAL, P_QTY]);
+  expect(last()).toEqual([
+    [2, undefined, 2],
+    [7, undefined, 7],
+    [200, 200, undefined],
+    [700, 700, 7],
+  ]);
+  totals.setChangeValue('5', 0, 1);
+  expect([last()[2], report.mock.calls.length]).toEqual([[500, 500, undefined], 0]);
+  totals.setChangeValue('-4', 1, 1);
+  expect([grid[1]!.P, last()[3]]).toEqual(['0', [400, 400, 4]]);
+  expect(report).toHaveBeenCalledExactlyOnceWith({ GROUP_CODE: 'G1', TOTAL: 420, MKTR: 'F', TOTAL_QTY: 6 });
+  totals.setChangeValue('', 1, 1);
+  expect(report).toHaveBeenCalledOnce();
+});
+
+test('the total of a row', () => {
+  const { grid, totals } = createGrid();
+  const names = columns.map(({ name }) => name);
+  const values = totals.defineCellsTotalIndxArr;
+  const totalOf = (index: number) =>
+    new QVRowTotalPipe().transform(
+      '',
+      index,
+      grid,
+      values,
+      names,
+      1,
+      true,
+      values.map((column) => column + 1),
+    );
+  expect(grid.map((_, index) => totalOf(index))).toEqual(['0.21', '0.31', '0.41', 3, 9, '210.00', '720.00']);
+  const plain = new QVRowTotalPipe().transform(
+    '',
+    0,
+    [{ a: 'x', b: 1500, c: '', d: 9 }],
+    [],
+    ['a', 'b', 'c', 'd'],
+    1,
+    true,
+    [],
+  );
+  expect(plain).toBe('1.50');
+});
+
+test('a table sorts dates by time', async () => {
+  const days = ['02/01/2027', '01/02/2027', '', '31/12/2026'];
+  const element = await show(QVTableComponent, {
+    ELEMENT_DATA: days.map((DAY) => ({ DAY })),
+    displayedColumns: [{ name: 'day', display: 'Day', inputType: 'text' }],
+  });
+  const shown = () => [...element.querySelectorAll('td.mat-column-DAY')].map((cell) => cell.textContent!.trim());
+  await expect.poll(shown).toEqual(days);
+  await page.getByRole('button', { name: 'Day' }).click();
+  await expect.poll(shown).toEqual(['', '31/12/2026', '02/01/2027', '01/02/2027']);
+});

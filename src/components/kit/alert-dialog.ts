@@ -1,0 +1,110 @@
+import { ChangeDetectionStrategy, Component, inject, Injectable, signal } from '@angular/core';
+import { MatButtonModule } from '@angular/material/button';
+import { MAT_DIALOG_DATA, MatDialog, MatDialogModule, MatDialogRef } from '@angular/material/dialog';
+import { BehaviorSubject, type Observable } from 'rxjs';
+
+export interface AlertDialogData {
+  title: string;
+  message: string;
+  /** The user may decline. */
+  confirmBox: boolean;
+  /** Id of an error, "%%SEP%%" and its trace. */
+  summaryData?: string;
+}
+
+@Component({
+  selector: 'qv-alert-dialog',
+  imports: [MatButtonModule, MatDialogModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .qv-alert-text {
+      white-space: pre-line;
+    }
+  `,
+  template: `
+    <h2 mat-dialog-title id="popup_title">{{ title }}</h2>
+    <mat-dialog-content class="qv-alert-text">
+      {{ message }}
+      @if (showSummaryFlag()) {
+        <br /><br />
+        <p>
+          Message Id-<span id="errorId">{{ errorId }}</span>
+          <br />
+          <span id="errorTraceid">{{ trace }}</span>
+        </p>
+      }
+    </mat-dialog-content>
+    <mat-dialog-actions align="end">
+      @if (data.summaryData) {
+        <button matButton type="button" [attr.aria-expanded]="showSummaryFlag()" (click)="toggleSummary()">
+          {{ showSummaryFlag() ? 'Less' : 'Details' }}
+        </button>
+      }
+      @if (data.confirmBox) {
+        <button id="popup_cancel" matButton type="button" (click)="onDismiss()">CANCEL</button>
+      }
+      <button matButton="filled" type="button" cdkFocusInitial (click)="onConfirm()">
+        {{ data.confirmBox ? 'YES' : 'OK' }}
+      </button>
+    </mat-dialog-actions>
+  `,
+})
+export class AlertDialogComponent {
+  protected readonly data = inject<AlertDialogData>(MAT_DIALOG_DATA);
+  private readonly dialog = inject<MatDialogRef<AlertDialogComponent, AlertAnswer>>(MatDialogRef);
+  protected readonly title = this.data.title || 'Error';
+  protected readonly message = this.data.message;
+  protected readonly successBox = this.title.toLowerCase() === 'success';
+  protected readonly confirmBox = this.data.confirmBox || this.successBox;
+  protected readonly errorId = this.data.summaryData?.split('%%SEP%%')[0] ?? '';
+  protected readonly trace = this.data.summaryData?.split('%%SEP%%')[1] ?? '';
+  protected readonly showSummaryFlag = signal(false);
+
+  onConfirm(): void {
+    this.dialog.close(this.confirmBox ? 'YES' : true);
+  }
+  onDismiss(): void {
+    this.dialog.close('NO');
+  }
+  toggleSummary(): void {
+    if (this.data.summaryData) this.showSummaryFlag.update((shown) => !shown);
+  }
+}
+
+export type AlertAnswer = 'YES' | 'NO' | true;
+
+/**
+ * Messages and questions of the components. Each opens a dialog of its own, and its answer comes on a stream of its
+ * own.
+ */
+@Injectable({ providedIn: 'root' })
+export class AlertDialogService {
+  private readonly dialog = inject(MatDialog);
+
+  /** Begins with the empty text; "YES" or "NO" follows. */
+  confirm(title: string, message: string): Observable<'' | AlertAnswer> {
+    return this.open({ title, message, confirmBox: true }, '' as const);
+  }
+
+  /** Begins with false; true follows when the user has read it, or "YES" under the title "Success". */
+  alert(title: string, message: string, summaryData?: string): Observable<false | AlertAnswer> {
+    return this.open({ title, message, confirmBox: false, summaryData }, false as const);
+  }
+
+  /** Only its own buttons close the dialog. */
+  private open<First>(data: AlertDialogData, first: First): Observable<First | AlertAnswer> {
+    const answer = new BehaviorSubject<First | AlertAnswer>(first);
+    this.dialog
+      .open<AlertDialogComponent, AlertDialogData, AlertAnswer>(AlertDialogComponent, {
+        data,
+        maxWidth: '400px',
+        disableClose: true,
+      })
+      .afterClosed()
+      .subscribe((given) => {
+        if (given !== undefined) answer.next(given);
+        answer.complete();
+      });
+    return answer;
+  }
+}

@@ -1,0 +1,54 @@
+import { Component, signal } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { vi } from 'vitest';
+import { QVLinkComponent } from './buttons.ts';
+import { QVCheckboxComponent, QVRadioButtonComponent, QVSelectComponent } from './selection.ts';
+import { QVErrorListComponent, QVOptionComponent, QVTextComponent } from './texts.ts';
+import {
+  EmailValidatorDirective,
+  NumberValidatorDirective,
+  PasswordValidatorDirective,
+  TextAreaValidatorDirective,
+} from './validators.ts';
+
+/** Controls of the kit as a screen uses them. */
+@Component({
+  imports: [
+    EmailValidatorDirective,
+    FormsModule,
+    NumberValidatorDirective,
+    PasswordValidatorDirective,
+    QVCheckboxComponent,
+    QVErrorListComponent,
+    QVLinkComponent,
+    QVOptionComponent,
+    QVRadioButtonComponent,
+    QVSelectComponent,
+    QVTextComponent,
+    TextAreaValidatorDirective,
+  ],
+  template: `
+    <qv-number #n="ngModel" [ngModel]="text()" number-validator validation invalidMessage="number" />
+    <qv-password #p="ngModel" [ngModel]="text()" password-validator validation invalidMessage="password" />
+    <qv-email #e="ngModel" [ngModel]="text()" email-validator [expression]="'@'" invalidMessage="email" />
+    <qv-textarea #t="ngModel" [ngModel]="text()" text-area-validator required />
+    @for (control of [n.control, p.control, e.control, t.control]; track $index) {
+      <qv-error-list [control]="control" />
+    }
+    <qv-checkbox id="before" qvLabelPosition="before" (qvChange)="heard('box')">Before</qv-checkbox>
+    <qv-checkbox id="nowhere" qvLabelPosition="above">Nowhere</qv-checkbox>
+    <qv-radio-button name="r" qvValue="7" (change)="heard($event)">Seven</qv-radio-button>
+    <qv-select [ngModel]="2" (qvChange)="heard($event)">
+      <qv-option [value]="1"> One </qv-option>
+      <qv-option [value]="2"> Two </qv-option>
+    </qv-select>
+    <qv-link link="/x" qvDisabled>Off</qv-link>
+    <qv-link link="/x" uxDesign="UX2">None</qv-link>
+  `,
+})
+export class KitPage {
+  static readonly text = signal('');
+  static readonly heard = vi.fn();
+  protected readonly text = KitPage.text;
+  protected readonly heard = KitPage.heard;
+}

@@ -1,0 +1,290 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  contentChildren,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
+import { MatCheckboxModule } from '@angular/material/checkbox';
+import { MatRadioModule } from '@angular/material/radio';
+import { MatSelectModule } from '@angular/material/select';
+import { asFormControl, FormControlBase } from './form-control.ts';
+import { QVOptionComponent } from './texts.ts';
+
+@Component({
+  selector: 'qv-checkbox',
+  imports: [MatCheckboxModule, NgTemplateOutlet],
+  providers: [asFormControl(() => QVCheckboxComponent)],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    label {
+      display: inline-flex;
+      align-items: center;
+      gap: var(--space-2);
+      min-height: 44px;
+    }
+    input {
+      width: 20px;
+      height: 20px;
+    }
+  `,
+  template: `
+    <ng-template #label><ng-content /></ng-template>
+    <ng-template #box>
+      <input
+        [name]="qvName()"
+        [type]="qvType()"
+        [required]="qvRequired()"
+        [checked]="isChecked()"
+        [value]="qvValue()"
+        [indeterminate]="qvIndeterminate()"
+        [id]="qvId()"
+        [attr.align]="qvAlign()"
+        [disabled]="isDisabled()"
+        (change)="change($event)"
+        (blur)="touched()"
+      />
+    </ng-template>
+    @if (uxDesign() === 'UX3') {
+      <mat-checkbox
+        [checked]="isChecked()"
+        [indeterminate]="qvIndeterminate()"
+        [disabled]="isDisabled()"
+        [required]="qvRequired()"
+        [labelPosition]="qvLabelPosition() === 'before' ? 'before' : 'after'"
+        (change)="change($event)"
+      >
+        <ng-container [ngTemplateOutlet]="label" />
+      </mat-checkbox>
+    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'before') {
+      <label><ng-container [ngTemplateOutlet]="label" /><ng-container [ngTemplateOutlet]="box" /></label>
+    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'after') {
+      <label><ng-container [ngTemplateOutlet]="box" /><ng-container [ngTemplateOutlet]="label" /></label>
+    }
+  `,
+})
+export class QVCheckboxComponent extends FormControlBase<boolean> {
+  readonly uxDesign = input<string>('UX1');
+  readonly qvName = input('');
+  readonly qvType = input('checkbox');
+  readonly qvRequired = input(false, { transform: booleanAttribute });
+  readonly qvChecked = input(false, { transform: booleanAttribute });
+  readonly qvValue = input<unknown>('on');
+  readonly qvIndeterminate = input(false, { transform: booleanAttribute });
+  readonly qvId = input('');
+  readonly qvAlign = input<string>();
+  readonly qvDisabled = input(false, { transform: booleanAttribute });
+  readonly qvLabelPosition = input<string>('after');
+  /** The event of the box that was ticked. */
+  readonly qvChange = output<unknown>();
+  protected readonly isChecked = linkedSignal(() => this.qvChecked());
+  protected readonly isDisabled = computed(() => this.qvDisabled() || this.formDisabled());
+
+  writeValue(value: boolean | null): void {
+    this.isChecked.set(Boolean(value));
+  }
+  protected change(event: Event | { checked: boolean }): void {
+    this.isChecked.set('checked' in event ? event.checked : (event.target as HTMLInputElement).checked);
+    this.report(this.isChecked());
+    this.qvChange.emit(event);
+  }
+}
+
+@Component({
+  selector: 'qv-radio-button',
+  imports: [MatRadioModule, NgTemplateOutlet],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    label {
+      display: inline-flex;
+      align-items: center;
+      gap: var(--space-2);
+      min-height: 44px;
+    }
+    input {
+      width: 20px;
+      height: 20px;
+    }
+  `,
+  template: `
+    <ng-template #label><ng-content /></ng-template>
+    <ng-template #button>
+      <input
+        [type]="qvType()"
+        [id]="qvId()"
+        [name]="name()"
+        [required]="qvRequired()"
+        [disabled]="qvDisabled()"
+        [checked]="qvChecked()"
+        [value]="qvValue()"
+        (change)="changeInput($event)"
+      />
+    </ng-template>
+    @if (uxDesign() === 'UX3') {
+      <mat-radio-button
+        [name]="name()"
+        [value]="qvValue()"
+        [checked]="qvChecked()"
+        [disabled]="qvDisabled()"
+        [labelPosition]="qvLabelPosition() === 'before' ? 'before' : 'after'"
+        (change)="change.emit(qvValue())"
+      >
+        <ng-container [ngTemplateOutlet]="label" />
+      </mat-radio-button>
+    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'before') {
+      <label><ng-container [ngTemplateOutlet]="label" /><ng-container [ngTemplateOutlet]="button" /></label>
+    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'after') {
+      <label><ng-container [ngTemplateOutlet]="button" /><ng-container [ngTemplateOutlet]="label" /></label>
+    }
+  `,
+})
+export class QVRadioButtonComponent {
+  readonly uxDesign = input<string>('UX1');
+  readonly qvValue = input<unknown>();
+  readonly qvLabelPosition = input<string>('after');
+  readonly qvType = input('radio');
+  readonly qvId = input('');
+  /** Radio buttons of one name exclude each other. */
+  readonly name = input('');
+  readonly qvRequired = input(false, { transform: booleanAttribute });
+  readonly qvDisabled = input(false, { transform: booleanAttribute });
+  readonly qvChecked = input(false, { transform: booleanAttribute });
+  /** The value that the button stands for. */
+  readonly change = output<unknown>();
+
+  protected changeInput(event: Event): void {
+    // The page's own event would reach listeners of this one too.
+    event.stopPropagation();
+    this.change.emit(this.qvValue());
+  }
+}
+
+@Component({
+  selector: 'qv-switch',
+  providers: [asFormControl(() => QVSwitchComponent)],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .qv-switch {
+      position: relative;
+      width: 48px;
+      height: 44px;
+      padding: 0;
+      border: 0;
+      background: none;
+      cursor: pointer;
+    }
+    .qv-switch::before,
+    .qv-switch::after {
+      content: '';
+      position: absolute;
+      border-radius: 4px;
+      transition: var(--motion);
+    }
+    .qv-switch::before {
+      inset: 10px 0;
+      background: var(--badge);
+    }
+    .qv-switch::after {
+      top: 13px;
+      left: 3px;
+      width: 18px;
+      height: 18px;
+      background: #fff;
+    }
+    .qv-rounded::before,
+    .qv-rounded::after {
+      border-radius: 12px;
+    }
+    .qv-switch[aria-checked='true']::before {
+      background: var(--mat-sys-primary);
+    }
+    .qv-switch[aria-checked='true']::after {
+      left: 27px;
+    }
+  `,
+  template: `
+    <button
+      type="button"
+      role="switch"
+      class="qv-switch"
+      [class.qv-rounded]="isRounded()"
+      [attr.aria-checked]="isOn()"
+      [attr.aria-label]="qvName()"
+      [disabled]="formDisabled()"
+      (click)="toggle()"
+      (blur)="touched()"
+    ></button>
+  `,
+})
+export class QVSwitchComponent extends FormControlBase<boolean> {
+  readonly qvName = input('');
+  readonly isRounded = input(false, { transform: booleanAttribute });
+  /** Whether it is on now. */
+  readonly qvChange = output<boolean>();
+  protected readonly isOn = signal(false);
+
+  writeValue(value: boolean | null): void {
+    this.isOn.set(Boolean(value));
+  }
+  protected toggle(): void {
+    this.isOn.update((on) => !on);
+    this.report(this.isOn());
+    this.qvChange.emit(this.isOn());
+  }
+}
+
+@Component({
+  selector: 'qv-select',
+  imports: [MatSelectModule],
+  providers: [asFormControl(() => QVSelectComponent)],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .qv-hidden {
+      display: none;
+    }
+    select {
+      width: 100%;
+    }
+  `,
+  template: `
+    <div class="qv-hidden"><ng-content select="qv-option" /></div>
+    @if (uxDesign() === 'UX3') {
+      <mat-select [value]="value()" [disabled]="formDisabled()" [aria-label]="label()" (valueChange)="choose($event)">
+        @for (option of options(); track option.id()) {
+          <mat-option [value]="option.value()" [disabled]="option.disabled()">{{ option.viewValue }}</mat-option>
+        }
+      </mat-select>
+    } @else if (uxDesign() === 'UX1') {
+      <select [disabled]="formDisabled()" [attr.aria-label]="label()" (change)="chooseAt($event)" (blur)="touched()">
+        @for (option of options(); track option.id()) {
+          <option [selected]="option.value() === value()" [disabled]="option.disabled()">{{ option.viewValue }}</option>
+        }
+      </select>
+    }
+  `,
+})
+export class QVSelectComponent extends FormControlBase<unknown> {
+  readonly uxDesign = input<string>('UX1');
+  readonly label = input('');
+  /** The value of the option that was chosen. */
+  readonly qvChange = output<unknown>();
+  protected readonly options = contentChildren(QVOptionComponent);
+  protected readonly value = signal<unknown>(undefined);
+
+  writeValue(value: unknown): void {
+    this.value.set(value);
+  }
+  protected chooseAt({ target }: Event): void {
+    this.choose(this.options()[(target as HTMLSelectElement).selectedIndex]?.value());
+  }
+  protected choose(value: unknown): void {
+    this.value.set(value);
+    this.report(value);
+    this.qvChange.emit(value);
+  }
+}

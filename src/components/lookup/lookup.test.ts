@@ -1,0 +1,63 @@
+import { show } from '../core/for-tests.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import { exportToWindow } from '../../base/index.ts';
+import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
+import { PophelpPickerComponent } from './pophelp-picker.ts';
+import { fillLayout, keysOf, nameOf, type LookupRow } from './pophelp-service.ts';
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.clear();
+  exportToWindow(pageFunctions);
+});
+afterEach(() => suite.stop());
+
+const request = { OBJ_NAME: 'sales_order', FIELD_NAME: 'cust_code' };
+async function open(settings: object) {
+  const onSelectPophelpDetails = vi.fn<(rows: LookupRow[]) => void>();
+  const element = await show(PophelpPickerComponent, { request, onSelectPophelpDetails, ...settings });
+  element.style.height = '500px';
+  await expect.poll(() => element.textContent).toMatch(/Albion|Nothing/);
+  return { element, chosen: () => onSelectPophelpDetails.mock.lastCall?.[0].map(({ id }) => id) };
+}
+
+test('the second tap on a row hands it over, taps on two rows do not', async () => {
+  const { chosen } = await open({ multi_opt: '0' });
+  for (const name of ['Albion Stores', 'Blue Anchor Deli']) await page.getByText(name).click();
+  expect(chosen()).toBeUndefined();
+  await page.getByText('Blue Anchor Deli').click();
+  expect(chosen()).toEqual(['Blue Anchor Deli (C1002)']);
+});
+
+test.each([
+  ['simple', undefined],
+  ['vxqlayout', ['Albion Stores (C1001)']],
+])('"Select All" in the layout %s chooses what the search has left', async (layoutTemplName, atOnce) => {
+  const { chosen } = await open({ multi_opt: '1', layoutTemplName, showSearch: true });
+  await page.getByRole('searchbox').fill('albion');
+  await page.getByText('Select All').click();
+  expect(chosen()).toEqual(atOnce);
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect(chosen()).toEqual(['Albion Stores (C1001)']);
+});
+
+test.each([
+  ['-1', 'cust_code', 0],
+  ['', 'cust_code', 1],
+  ['1', 'remarks', 0],
+])('the mode "%s" for the field %s lists rows: %i', async (multi_opt, FIELD_NAME, some) => {
+  const element = await show(PophelpPickerComponent, { request: { ...request, FIELD_NAME }, multi_opt });
+  await expect.poll(() => element.querySelector('#angPophelpLoader')).toBeNull();
+  await expect.poll(() => Number(element.querySelectorAll('.qv-lookup-row').length > 0)).toBe(some);
+});
+
+test('names, keys and layouts', () => {
+  const id = 'Shop (North) (C1, S2)';
+  expect([nameOf(id), keysOf(id), keysOf('Shop')]).toEqual(['Shop (North)', ['C1', 'S2'], []]);
+  const row = { NAME: '<i>{{CODE}}</i>', CODE: '1' };
+  expect(fillLayout('<b>{{ NAME }}</b> {{CODE}} {{NONE}}', row)).toBe('<b>&lt;i&gt;{{CODE}}&lt;/i&gt;</b> 1 {{NONE}}');
+});

@@ -1,0 +1,164 @@
+import { ScrollingModule } from '@angular/cdk/scrolling';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { mdiClose } from '@mdi/js';
+import { messageOf } from '../../base/index.ts';
+import { IconComponent } from '../core/icon.ts';
+import { isBrowserPage } from '../core/page.ts';
+import { QVCheckboxComponent } from '../kit/selection.ts';
+import { QVClearInputComponent } from '../kit/texts.ts';
+import { fillLayout, keysOf, nameOf, PophelpService, type LookupRequest, type LookupRow } from './pophelp-service.ts';
+
+/** A row in a layout of its own. */
+@Component({
+  selector: 'pophelp-layout-display',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  template: `<span [innerHTML]="parsedHTML()"></span>`,
+})
+export class PophelpLayoutDisplayComponent {
+  readonly jSon = input.required<LookupRow>();
+  readonly template = input.required<string>();
+  protected readonly parsedHTML = computed(() => fillLayout(this.template(), this.jSon()));
+}
+
+type Mode = 'single' | 'multiple' | 'plain' | 'none';
+
+/** "0" one row, "1" several with "Select All", nothing or a greater number a plain list. */
+function modeOf(option: string): Mode {
+  if (option === '0') return 'single';
+  if (option === '1') return 'multiple';
+  return option === '' || Number(option) > 1 ? 'plain' : 'none';
+}
+
+/** Lists the rows of a look-up, and hands over those that the user picks. */
+@Component({
+  selector: 'pophelp-picker',
+  imports: [IconComponent, PophelpLayoutDisplayComponent, QVCheckboxComponent, QVClearInputComponent, ScrollingModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { '(keyup)': 'onkeyupHandler($event)' },
+  templateUrl: './pophelp-picker.html',
+  styleUrl: './pophelp-picker.css',
+})
+export class PophelpPickerComponent {
+  readonly request = input.required<LookupRequest>();
+  readonly title = input('');
+  /** "vxqlayout" hands over all rows as soon as they are chosen together. */
+  readonly layoutTemplName = input('simple');
+  readonly multi_opt = input('');
+  /** Keys that are chosen already. */
+  readonly filterValue = input<string[]>([]);
+  /** How a row is written, where its name and key are not enough. */
+  readonly layout = input('');
+  readonly showHeader = input(true);
+  readonly showFooter = input(true);
+  readonly showSearch = input(false);
+  readonly refreshData = input(false);
+  /** The picked value: the text that shows, and the one that is stored. */
+  readonly onSelect = output<{ display: string; value: string }>();
+  readonly onDblClick = output<LookupRow>();
+  readonly onSelectPophelpDetails = output<LookupRow[]>();
+  readonly onClose = output<void>();
+  readonly onResultEmpty = output<void>();
+
+  protected readonly isMobile = !isBrowserPage();
+  protected readonly clear = mdiClose;
+  protected readonly nameOf = nameOf;
+  protected readonly keysOf = keysOf;
+  private readonly pophelpService = inject(PophelpService);
+  protected readonly mode = computed(() => modeOf(this.multi_opt()));
+  protected readonly pophelpData = signal<LookupRow[]>([]);
+  protected readonly loading = signal(true);
+  protected readonly failure = signal('');
+  protected readonly searchValue = signal('');
+  protected readonly selPophelpDetails = signal<readonly LookupRow[]>([]);
+  protected readonly listed = computed(() => {
+    const wanted = this.searchValue().trim().toLowerCase();
+    const holds = (row: LookupRow) => Object.values(row).some((text) => text.toLowerCase().includes(wanted));
+    return wanted ? this.pophelpData().filter(holds) : this.pophelpData();
+  });
+  protected readonly isAllChecked = computed(
+    () => this.listed().length > 0 && this.listed().every((row) => this.isChosen(row)),
+  );
+  protected readonly isIndeterminate = computed(
+    () => !this.isAllChecked() && this.listed().some((row) => this.isChosen(row)),
+  );
+  private selectedVal = '';
+  private count = 0;
+
+  constructor() {
+    effect(() => {
+      const [request, refresh] = [this.request(), this.refreshData()];
+      untracked(() => void this.load(request, refresh));
+    });
+  }
+
+  protected async load(request: LookupRequest, refresh: boolean): Promise<void> {
+    this.loading.set(true);
+    this.failure.set('');
+    try {
+      const rows = await this.pophelpService.load(request, '', refresh);
+      this.pophelpData.set(rows);
+      const chosen = new Set(this.filterValue());
+      this.selPophelpDetails.set(rows.filter(({ id }) => chosen.has(keysOf(id).join())));
+      if (!rows.length) this.onResultEmpty.emit();
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+    this.loading.set(false);
+  }
+
+  protected isChosen = (row: LookupRow): boolean => this.selPophelpDetails().includes(row);
+
+  /** The second tap on a row hands it over. */
+  protected choose(row: LookupRow): void {
+    if (this.mode() === 'multiple')
+      return this.selPophelpDetails.update((rows) =>
+        rows.includes(row) ? rows.filter((one) => one !== row) : [...rows, row],
+      );
+    this.count = this.selectedVal === row.id ? this.count + 1 : 1;
+    this.selectedVal = row.id;
+    this.selPophelpDetails.set([row]);
+    this.submitOnDoubleClick();
+  }
+
+  submitOnDoubleClick(): void {
+    if (this.count !== 2) return;
+    this.count = 0;
+    const row = this.pophelpData().find(({ id }) => id.trim() === this.selectedVal.trim());
+    this.selPophelpDetails.set(row ? [row] : []);
+    if (row) this.onDblClick.emit(row);
+    this.submitSelection();
+  }
+
+  selectAll(): void {
+    const listed = this.listed();
+    const others = this.selPophelpDetails().filter((row) => !listed.includes(row));
+    this.selPophelpDetails.set(this.isAllChecked() ? others : [...others, ...listed]);
+    if (this.layoutTemplName() === 'vxqlayout') this.submitSelection();
+  }
+
+  submitSelection(): void {
+    const rows = [...this.selPophelpDetails()];
+    const value = rows.map(({ id }) => id).join(', ');
+    this.onSelect.emit({ display: rows.map(({ id }) => nameOf(id)).join(', '), value });
+    this.onSelectPophelpDetails.emit(rows);
+  }
+
+  /** Up and Down lead through the rows. */
+  protected onkeyupHandler({ key, target }: KeyboardEvent): void {
+    if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
+    const row = (target as Element).closest('.qv-lookup-row');
+    const next = key === 'ArrowUp' ? row?.previousElementSibling : row?.nextElementSibling;
+    (next as HTMLElement | null | undefined)?.focus();
+    next?.scrollIntoView({ block: 'nearest' });
+  }
+}

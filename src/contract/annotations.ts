@@ -1,0 +1,28 @@
+/**
+ * Marks in a text that a page shows of a record, each with a note. `HTMLTaggingStorageEndPoint` keeps them, by the
+ * record's series (`rs`) and id (`ri`) and the element's name (`ei`) in the address:
+ *
+ * - GET answers `{ rows: TextMark[] }`;
+ * - POST takes a `TextMark` as its body and answers with it. One with a known id changes that one;
+ * - DELETE with `id` in the address answers "Success".
+ *
+ * Settled: a mark without a record is refused, as it would show everywhere. Only its author changes or deletes a mark.
+ * The marks in a viewed document, whose viewer draws them itself, go to the document servlet: `STORE_ANNOT_DATA` with
+ * `DOC_ID` and `ANNOT_DATA`, in the body.
+ */
+export const taggingServlet = 'HTMLTaggingStorageEndPoint';
+
+export interface TextMark {
+  id: string;
+  /** The marked words, and where they stand in the element's text. Where that has changed, the words count. */
+  quote: string;
+  start: number;
+  end: number;
+  note: string;
+  userId: string;
+  userName: string;
+  OBJ_NAME: string;
+  REF_SER: string;
+  REF_ID: string;
+  ELEMENT_ID: string;
+}

@@ -1,0 +1,78 @@
+/**
+ * What the component bundle puts on the window when it starts. The app's loader (`src/bridges/bundle`) is the one door
+ * to it. Settled: a component's code loads when it is first opened, so that its instance comes as a promise.
+ */
+export interface BundleWindow {
+  componentPluginHost?: ComponentPluginHost;
+  componentDashboardHost?: ComponentDashboardHost;
+}
+
+/** Values that go to a component, and values that it sends back. */
+export interface PluginConfig {
+  /** The loader's own mark: the component stays alive for the next opening. */
+  cacheComp?: boolean;
+  put(key: string, value: unknown): void;
+  get(key: string): unknown;
+}
+export interface PluginEmitter {
+  subscribe(listener: (event: unknown) => void): { unsubscribe(): void };
+  emit(event: unknown): void;
+}
+
+interface BundleHost {
+  pluginEvtEmitter: new () => PluginEmitter;
+  pluginConfig: new () => PluginConfig;
+  /** The bundle's own handle; the loader gives it back as it is. */
+  pluginMI: unknown;
+}
+
+/** The record that a component is opened with; `PluginConfig` holds the same for dashboards. */
+export interface MountRecord {
+  'target-id'?: string;
+  compData: ComponentData;
+  cacheComp: boolean;
+}
+
+export interface ComponentPluginHost extends BundleHost {
+  loadPlugin(
+    name: string,
+    data: MountRecord | PluginConfig,
+    handle: unknown,
+    emitter: PluginEmitter,
+  ): Promise<{ instance: unknown }>;
+  destroyPlugin(name: string): void;
+  /** Takes it out of the page, alive. */
+  detachPlugin(name: string): void;
+}
+
+export type DashboardKind = 'dashboard' | 'dashboard-filter';
+
+export interface ComponentDashboardHost extends BundleHost {
+  loadDashboard(kind: DashboardKind, config: PluginConfig, handle: unknown, emitter: PluginEmitter): Promise<void>;
+  detachDashboard(kind: DashboardKind, name: string): void;
+  destroyDashboard(kind: DashboardKind, name: string): void;
+  /** Tells dashboards by their names that they show again. */
+  onTabChange: PluginEmitter;
+}
+
+/** What a component is told, on its way as JSON. Each component has keys of its own beside these. */
+export interface ComponentData {
+  componentName?: string;
+  /** Id of the element that the component is put into. */
+  targetId?: string;
+  /** True, or the text "true": the component stays alive for the next opening. */
+  cacheComp?: boolean | string;
+  showHeader?: boolean | string;
+  userID?: string;
+  OBJ_NAME?: string;
+  /** What the component shows, when it was opened from a tile, and the row that it was opened from. */
+  data?: unknown;
+  feedData?: unknown;
+  [key: string]: unknown;
+}
+
+/** Events of a dashboard that its screen answers; of others it hears and does nothing. */
+export interface DashboardEvent {
+  id: 'title' | 'subtitle' | 'filter';
+  value?: string;
+}

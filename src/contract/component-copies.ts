@@ -1,0 +1,66 @@
+import { copyMark } from '../base/index.ts';
+
+/**
+ * Answers that the component bundle keeps in web storage lie under keys that others read too, without a common
+ * beginning: this list names them, and the site that they are of. They go at logout and when the site changes.
+ */
+const list = 'componentCopies';
+
+interface Copies {
+  site: string;
+  keys: string[];
+}
+
+function readList(): Copies {
+  const site = localStorage.getItem('siteCode') ?? '';
+  const copies = JSON.parse(localStorage.getItem(list) || '{"site": "", "keys": []}') as Copies;
+  if (copies.site === site) return copies;
+  forget(copies.keys);
+  return { site, keys: [] };
+}
+
+function forget(keys: string[]): void {
+  for (const key of keys) {
+    localStorage.removeItem(key);
+    localStorage.removeItem(copyMark + key);
+  }
+  localStorage.removeItem(list);
+}
+
+export const componentCopies = {
+  /** Null when there is none, or when the browser keeps nothing. */
+  get(key: string): string | null {
+    try {
+      return readList().keys.includes(key) ? localStorage.getItem(key) : null;
+    } catch {
+      return null;
+    }
+  },
+  /** Does without the copy where there is no room for it. */
+  put(key: string, text: string): void {
+    try {
+      const { site, keys } = readList();
+      localStorage.setItem(list, JSON.stringify({ site, keys: [...keys.filter((known) => known !== key), key] }));
+      localStorage.setItem(copyMark + key, String(Math.floor(Date.now() / 3_600_000)));
+      localStorage.setItem(key, text);
+    } catch {
+      componentCopies.remove(key);
+    }
+  },
+  /** An older text must not stand for one that was not kept. */
+  remove(key: string): void {
+    try {
+      localStorage.removeItem(key);
+      localStorage.removeItem(copyMark + key);
+    } catch {
+      // A browser that keeps nothing has nothing to remove.
+    }
+  },
+  clear(): void {
+    try {
+      forget(readList().keys);
+    } catch {
+      // The same.
+    }
+  },
+};

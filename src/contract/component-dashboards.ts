@@ -1,0 +1,188 @@
+/**
+ * Dashboards that the component bundle draws. `GET rest/dashboard/metadata/NAME` answers one as JSON.
+ *
+ * Settled: a dashboard has views, a view has tiles, and a tile names the data source of its rows. Those of the type
+ * "servlet" answer at `/tarvex/` and their `value`, filtered by the parameters of the dashboard's filters:
+ * `{"result": {"status": "success"}, "data": [{"REGION": "North", "AMOUNT": 1200}, …]}`; without rows, `result.message`
+ * may say why. Those of the type "datamodel" are data models. Column names are compared without regard to case.
+ */
+export interface ComponentDashboard {
+  result: string;
+  name: string;
+  title: string;
+  /** Separated by commas: CURRENT_MONTH, CURRENT_YEAR, or a text as it stands. */
+  sub_title?: string;
+  filters?: { filter: FilterDefinition[] };
+  views: DashboardView[];
+  data_sources: DashboardSource[];
+  /** Of the whole dashboard; those of a tile stand with it. */
+  links?: DashboardLink[];
+  /** Tiles that open in the place of another one, by the name that its `link_metadata` gives. */
+  drill_downs?: Record<string, TileDefinition>;
+}
+
+export interface DashboardView {
+  name: string;
+  selected?: boolean;
+  tiles: TileDefinition[];
+}
+
+export interface DashboardSource {
+  /** "servlet" or "datamodel", in any letter case. */
+  type: string;
+  value: string;
+  /** Function of the page that hears of the data: one of those that the page registers for it. */
+  callbackJSFunction?: string;
+  /** For data models: the filters that it is cut by, separated by "&". All others filter its rows in the page. */
+  scope_key?: string;
+}
+
+/**
+ * "1" one or several values from a list or a look-up, "2" values that all show, "4" a date, "5" a month (MM/yyyy),
+ * "6" a year, "8" sites.
+ */
+export interface FilterDefinition {
+  col_name: string;
+  col_descr: string;
+  type: string | number;
+  /** A value; for dates CURRENT_DATE or a call of LAST, NEXT or QUARTER, for months and years CURRENT_DATE too. */
+  default_value?: string;
+  /** "1": stands in the dashboard's subtitle. */
+  show_ontitle?: string | number;
+  /** What the user has set, or what a tile above has handed down. */
+  changedValue?: string | string[];
+  /** "1": several values. */
+  multi_opt?: string;
+  values?: FilterValues;
+  /** The field whose look-up gives the values, where they don't stand here. */
+  pophelp?: { obj_name: string; field_name: string };
+  /** For sites: what belongs to the user, so that he need not look it up. */
+  own?: { finEntity?: string; facilityCode?: string };
+}
+export interface FilterValues {
+  selectAll?: 'true' | 'false';
+  item: { data: string; display: string }[];
+}
+
+/** Row of a data source: texts and numbers by column. */
+export type DashboardRow = Record<string, unknown>;
+
+export interface SourceAnswer {
+  result?: { status?: string; message?: string };
+  /** Rows; some kinds of tile ask for a record of their own. */
+  data?: unknown;
+  [key: string]: unknown;
+}
+
+/** What a tile is told beside its data. Each kind reads the parts that are its own, so that the list may grow. */
+export interface TileDefinition {
+  id: string;
+  /** The element that draws the tile: "chart-component", "qv-table", … */
+  kind: string;
+  title?: string;
+  data_source: string;
+  /** "full": as wide as the page; else two and more stand side by side where there is room. */
+  width?: 'full';
+  height?: number;
+  /** Object that the rows are records of, for the links. */
+  obj_name?: string;
+  links?: DashboardLink[];
+  add_link?: DashboardLink;
+  /** Of a tile that opens in the place of another one: filled from the row that was tapped. */
+  filters?: { filter: FilterDefinition[] };
+  column_group?: ColumnGroup[];
+
+  /** For a chart: "H_BAR", or else a doughnut. */
+  chart_type?: string;
+  /** For a table. */
+  table?: TableDefinition;
+  /** For pivot tables and charts. */
+  slice?: { rows?: object[]; columns?: object[]; measures?: object[]; showGrandTotals?: string; showTotals?: string };
+  /** For a feed or a tree: how a row is written, with placeholders. */
+  template?: string;
+  /** For a board of cards, charts, tables and tabs: one entry a panel. */
+  composite?: CompositeDefinition[];
+}
+
+/** Columns that belong together: what a chart counts or groups by, and where a tap on them leads. */
+export interface ColumnGroup {
+  id: string;
+  columns?: GroupColumn | GroupColumn[];
+  link_metadata?: string;
+  /** Columns that go along, separated by commas. */
+  link_columns?: string;
+}
+export interface GroupColumn {
+  id: string;
+  /** Column of the rows. */
+  value: string;
+  /** "COUNT", "GROUP_BY", or the function of a pivot table. */
+  aggFunction?: string;
+  key?: boolean | string;
+  type?: string;
+  sortOrder?: string;
+}
+
+export interface TableDefinition {
+  columns: TableColumn[];
+  /** Columns with a total under the table. */
+  sum?: string[];
+  /** Neighbouring rows that agree in this column share its cell. */
+  group_by?: string;
+  freeze?: number;
+  paginator?: boolean;
+}
+export interface TableColumn {
+  name: string;
+  display: string;
+  inputType?: 'number' | 'text';
+  /** "N": hidden. */
+  visible?: string;
+  sticky?: boolean;
+  width?: string;
+  /** Product group of the column, and the group's format code. */
+  group_id?: string;
+  format?: string;
+  /** How the cell shows: a button that says "done", markup (under the column's name and "_html"), the row's total. */
+  cell?: 'action' | 'html' | 'total' | 'edit';
+  /** Makes the value a link, by the title of one of the tile's links. */
+  link?: string;
+}
+
+/** A panel of a composite tile; its members beyond these belong to the panel. */
+export interface CompositeDefinition {
+  id: string;
+  component_type: string;
+  dataFormats?: { formatCondition: string; formatExpressions: string[] }[];
+  chartConfig?: object;
+  [member: string]: unknown;
+}
+
+/** "CL" runs a function of the page, "A" opens a component over the page, all others an object, report or dashboard. */
+export interface DashboardLink {
+  LinkType: string | number;
+  LinkTitle: string;
+  TargetObject: string;
+  /** Key columns of the target, each with a part behind a dot: "order_no.1,site.2". */
+  LinkArg?: string;
+  /** "LINK" a component, "DASHBOARD" a dashboard. */
+  LinkForm?: string;
+  /** "1": the entry has a picture, which `Image` names. */
+  FormNo?: string;
+  Image?: string;
+  /** For links that are made in the page. */
+  handler?: (link: DashboardLink) => void;
+  callBack?: (event: unknown) => void;
+  [member: string]: unknown;
+}
+
+/** What a dashboard hands to the app when a link leads out of it. */
+export interface LinkRequest {
+  linkInfo: DashboardLink;
+  /** The target's key, each value followed by ":". */
+  pkFieldValue: string;
+  objName: string;
+  isAnyRowSelected: boolean;
+  /** The row as JSON without braces and quotes: "order_no:SO-1,amount:12". */
+  feedData: string;
+}

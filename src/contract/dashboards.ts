@@ -1,0 +1,193 @@
+import { checkNull, parseXml, xmlElement } from '../base/index.ts';
+
+/**
+ * The app's own dashboard and the reports on it.
+ *
+ * `GET StaticDashboardServlet` tells the pages, whose components stand below each other:
+ *
+ *   <Root><DASHBOARD_PAGE><PAGE_ID>1</PAGE_ID><COMP_TYPE>GWT</COMP_TYPE><TITLE>Sales</TITLE>
+ *     <DASHBOARD_COMPS><COMP id="sales" type="GWT" uri="sales_overview" groups="CRM,SCM"/></DASHBOARD_COMPS>
+ *   </DASHBOARD_PAGE></Root>
+ *
+ * A component of the type "GWT" is a report by its name, one of the type "QV" a dashboard of the component bundle,
+ * which has its page to itself. An address, from "http" or "/" on, shows in a frame. `groups` are the application
+ * groups whose users begin with the page.
+ */
+export interface PageComponent {
+  id: string;
+  type: string;
+  uri: string;
+  groups: string;
+}
+export interface DashBoardPage {
+  id: string;
+  type: string;
+  title: string;
+  components: PageComponent[];
+}
+
+export const writeDashboardPages = (pages: readonly DashBoardPage[]): string => {
+  const written = pages.map(({ id, type, title, components }) => {
+    const parts = components.map((component) => xmlElement('COMP', { ...component })).join('');
+    const told = { PAGE_ID: id, COMP_TYPE: type, TITLE: title, DASHBOARD_COMPS: { xml: parts } };
+    const xml = Object.entries(told).map(([name, value]) => xmlElement(name, {}, value));
+    return xmlElement('DASHBOARD_PAGE', {}, { xml: xml.join('') });
+  });
+  return `<Root>${written.join('')}</Root>`;
+};
+
+export function readDashboardPages(text: string): DashBoardPage[] {
+  return [...parseXml(text).getElementsByTagName('DASHBOARD_PAGE')].map((page) => {
+    const told = (name: string) => checkNull([...page.children].find(({ tagName }) => tagName === name)?.textContent);
+    const components = [...page.getElementsByTagName('COMP')].map((component) => {
+      const attribute = (name: string) => checkNull(component.getAttribute(name));
+      return { id: attribute('id'), type: attribute('type'), uri: attribute('uri'), groups: attribute('groups') };
+    });
+    return { id: told('PAGE_ID'), type: told('COMP_TYPE'), title: told('TITLE') || 'No Page title', components };
+  });
+}
+
+/**
+ * `POST ParentMetaDataServlet` with `fileName` answers a report as JSON. Its member "metaData" is XML:
+ *
+ *   <Root><page_title>Sales</page_title><sub_title>This year</sub_title><filters display='Y'/><smart_filters/>
+ *     <view id='1' name='Overview'/><view id='2' name='Goods'/></Root>
+ *
+ * `filters` with `display='Y'`: the user sets the filters before anything is asked. `smart_filters`: a component with a
+ * group column shows one group at a time. The other members are `ReportParts`.
+ */
+export interface ReportMetadata extends ReportParts {
+  metaData: string;
+}
+export interface ReportParts {
+  /** Filters of the report. The values that a data source gets are theirs, in this order. */
+  scope: ScopeParameter[];
+  sources: DataSource[];
+  components: ReportComponent[];
+  /** The report's charts can be sent to the server, which makes a document of them with this title and remark. */
+  export?: { title: string; remark: string };
+}
+
+/**
+ * "1" text, "2" one value of a list, "3" one or several records of a look-up, "5" a single record, "4" a date, "6" a
+ * month as yyyyMM.
+ */
+export type ScopeType = '1' | '2' | '3' | '4' | '5' | '6';
+export interface ScopeParameter {
+  /** Its name in requests for data. */
+  name: string;
+  /** Its name where another report leads here. */
+  linkName: string;
+  description: string;
+  column: string;
+  type: ScopeType;
+  /** "1": the value stands in the report's heading. */
+  showOnTitle?: string;
+  required?: boolean;
+  /** What it begins with. Dates and months also as days or months from now: "-30", "0". */
+  value?: string;
+  /** Code and text. */
+  options?: [string, string][];
+  popHelp?: { objName: string; fieldName: string };
+}
+
+/**
+ * Where rows come from. A servlet is asked for `path` with the scope's values, `dataSourceName`, `reportName` and
+ * `viewOptionSelectd`; a data model goes by its name. Rows are `{"0": {"REGION": "North", "SALES": 120}, "1": {…}}`.
+ */
+export interface DataSource {
+  name: string;
+  path: string;
+  type: 'servlet' | 'datamodel';
+}
+export type Cell = string | number | boolean | null;
+export type ReportRow = Record<string, Cell>;
+
+export const writeReportRows = (rows: readonly ReportRow[]): string => JSON.stringify({ ...rows });
+/** Throws when the text holds no rows, with words for the user. */
+export function readReportRows(text: string): ReportRow[] {
+  let rows: unknown;
+  try {
+    rows = JSON.parse(text);
+  } catch {
+    // It has broken off on the way.
+  }
+  if (!rows || typeof rows !== 'object') throw new Error('The figures did not arrive whole. Please try again.');
+  return Object.values(rows).filter((row): row is ReportRow => Boolean(row) && typeof row === 'object');
+}
+
+/**
+ * "serial" and "stack" are bars, lying bars or lines, "pie" is a doughnut where it has an inner radius, "bubble" takes
+ * its value columns for x, y and radius. "heatmap" has a row for each cell, "india" one for each state. "grid" can be
+ * sorted and linked from, "table" has grouped heads and marked rows, "card" fills a template for each row.
+ */
+export type ComponentKind = 'serial' | 'stack' | 'pie' | 'bubble' | 'heatmap' | 'india' | 'grid' | 'table' | 'card';
+
+export interface ReportComponent {
+  id: string;
+  title: string;
+  kind: ComponentKind;
+  /** Name of its data source. */
+  source: string;
+  /** Views that it belongs to; all where none are named. */
+  views?: string[];
+  isWide?: boolean;
+  /** In pixels. */
+  height?: number;
+  /** Columns whose texts name a row; for a heat map the column across, and the one down. */
+  labels?: string[];
+  values?: ValueColumn[];
+  /** How a serial chart draws its values. */
+  shape?: 'bar' | 'lying' | 'line';
+  innerRadius?: number;
+  /** Columns that are added up beside the title, and what the sum is called. */
+  summary?: string[];
+  summaryName?: string;
+  /** Column whose values part the rows into groups. */
+  group?: string;
+  /** For cards: markup with column names in braces. */
+  template?: string;
+  /** "vertical" puts three cards side by side, "table" makes one table of all rows, "list" one below the other. */
+  layout?: 'vertical' | 'table' | 'list';
+  /** A press opens another component of the report below, with the rows that agree in this column. */
+  drill?: { component: string; column: string };
+  /** Opens only from another component. */
+  isDrilled?: boolean;
+  /** A press leads to another report. Its filters get the values of the columns, by the names of their links. */
+  link?: { report: string; title: string; values: Record<string, string> };
+  /** Column with the name of a person, which opens his compliance grid. */
+  person?: string;
+}
+export interface ValueColumn {
+  column: string;
+  title: string;
+  /** Heading over neighbouring columns of a table. */
+  group?: string;
+  align?: 'left' | 'right';
+}
+
+/**
+ * `POST QCBatchExportPDFServlet` takes the charts of a report as PNG files, each named as in `imgNameList`, with
+ * `userID`, `rptTitle` and `remark`. It answers "success".
+ */
+export const batchExportServlet = 'QCBatchExportPDFServlet';
+
+/** The suite's own page of a person's visits against his plan; asked with `personName` and the report's filters. */
+export const compliancePage = 'dwh/GwtDashboardPage.html';
+
+/**
+ * Work summaries: sources that tell of the user's own day and month. They take no filters. The app adds what was
+ * entered on the device and is not on the server yet, by the columns that are named here; `pc` counts the outlets that
+ * have ordered.
+ */
+export const workSummaries = [
+  'CurrentDayWorkSKUDtlServlet',
+  'CurrentDaySummaryDetailServlet',
+  'MTDWorkDetailServlet',
+  'MTDWorkSummaryServlet',
+  'CurrentDayWorkDtlServlet',
+  'CurrentDaySummaryServlet',
+  'MTDWorkDtlParentServlet',
+  'MTDWorkParentServlet',
+] as const;
+export type WorkSummary = (typeof workSummaries)[number];

@@ -1,0 +1,174 @@
+import { checkNull, parseXml, xmlElement } from '../base/index.ts';
+
+/**
+ * Documents of a record: `WebQXTDocumentHandlerServlet`, or `DocumentViewerServlet` for those who may only look. A
+ * record is named by `OBJ_NAME`, `REF_SER` (the object's reference series) and `REF_ID`.
+ *
+ * | ACTION | beside the record | answers |
+ * | --- | --- | --- |
+ * | `DOCUMENT_GET_DATA` | `ENTERPRISE` | the record's documents: `writeDocuments` |
+ * | `GET_DOCUMENT` | `DOC_ID`, `DOC_TYPE` (the file's type) | the file |
+ * | | and `ISVIEWER` "TRUE" | path of a page that shows it |
+ * | | and `NO_EXTRACT` "false" | path of an archive's first page |
+ * | `GET_ATT_CONFIG_DATA` | `checkObjName` | `DocumentConfiguration` |
+ * | `FILE_RESTRICTION_DATA` | | `FileRestrictions` |
+ * | `UPLOAD_PROFILE_IMG` | `isStoreUserImg` "false", `UPLOAD_ID`, the file | "Success": the file waits for what follows |
+ * | `UPLOAD_D0CMENT` | `UPLOAD_ID`, `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, `REF_DESCR`, `DOC_METADATA`, … | the new document |
+ * | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts |
+ * | `SAVE_TRAN_LIKN` | `data`: `DocumentLink` | the document, which now belongs to this record too |
+ * | `REMOVE_ATTACHMENT` | `DOC_ID` | `deletedAnswer` |
+ * | `UPDATE_DOC_METADATA` | `DOC_ID`, `DOC_METADATA`, `REF_DESCR` | "Success" |
+ * | `SAVE_USER_DOC` | `DATA`: the document's id, name and type | "Success" |
+ * | `SAVE_DOC_USAGE_DATA` | `DATA`: `UsageRecord` | "Success" |
+ * | `GET_DOC_USAGE_DATA` | `DOC_IDS` | `DocumentUsage` |
+ * | `GET_REGISTERED_DEVICE` | | names of the user's devices; empty without one |
+ * | `SEND_PUSH_NOTIFICATION` | `DOC_TYPE_ATTACH` | what was sent to the device that is to take a picture; empty if nothing |
+ *
+ * Settled: `UPLOAD_ID` names one file of one device. Where an answer is lost the device repeats the request, and the
+ * suite takes the file once and answers as it did then. A new record has no id yet: its documents are uploaded under an
+ * id of the editor's own, which the record's attachment column carries. From the save on, both ids lead to them.
+ */
+export const documentServlet = 'WebQXTDocumentHandlerServlet';
+export const viewerServlet = 'DocumentViewerServlet';
+
+/** What the suite tells of a document. Elements that are not listed here are kept as they came. */
+export interface DocumentEntry {
+  id: string;
+  name: string;
+  /** The name's extension. */
+  fileType: string;
+  /** Slot that the document fills: "Delivery note", "Passport". */
+  docType: string;
+  isDeleted: boolean;
+  description: string;
+  /** "dd-MMM-yyyy HH:mm:ss". */
+  createdAt: string;
+  createdBy: string;
+  /** Values of the document type's own fields: `{"Detail1": {…}}`, or empty. */
+  metadata: string;
+  /** Pages to show, "1,3-5"; empty for all. */
+  pages: string;
+}
+
+const elements: Record<Exclude<keyof DocumentEntry, 'id' | 'isDeleted'>, string> = {
+  name: 'Name',
+  fileType: 'Type',
+  docType: 'docTypeAttach',
+  description: 'refDescr',
+  createdAt: 'Created_Date',
+  createdBy: 'Created_By_Name',
+  metadata: 'docMetaData',
+  pages: 'Page_Info',
+};
+const texts = Object.entries(elements) as [keyof typeof elements, string][];
+
+export const blankDocument: DocumentEntry = {
+  id: '', name: '', fileType: '', docType: '', isDeleted: false, description: '', createdAt: '', createdBy: '',
+  metadata: '', pages: '',
+}; // prettier-ignore
+
+const writeDocument = ({ id, isDeleted, ...told }: DocumentEntry): string => {
+  const children = texts.map(([name, element]) => xmlElement(element, {}, told[name]));
+  const mark = xmlElement('DeleteFlag', {}, isDeleted ? 'Y' : 'N');
+  return xmlElement('ID', { Document_Id: id }, { xml: children.join('') + mark });
+};
+export const writeDocuments = (documents: DocumentEntry[]): string =>
+  `<Document>${documents.map(writeDocument).join('')}</Document>`;
+
+/** In the order of the answer. Throws when it is no XML. */
+export const readDocuments = (text: string): DocumentEntry[] =>
+  [...parseXml(text).getElementsByTagName('ID')].map((element) => {
+    const told = new Map([...element.children].map((child) => [child.tagName, checkNull(child.textContent)]));
+    const known = Object.fromEntries(texts.map(([name, tag]) => [name, told.get(tag) ?? '']));
+    const name = told.get('Name') ?? '';
+    return {
+      ...blankDocument,
+      ...known,
+      id: element.getAttribute('Document_Id') ?? '',
+      fileType: told.get('Type') || (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : ''),
+      createdBy: told.get('Created_By_Name') || (told.get('Created_By') ?? ''),
+      isDeleted: told.get('DeleteFlag')?.toUpperCase() === 'Y',
+    };
+  });
+
+/** A slot for documents of one kind, with how many it takes and has. */
+export interface DocumentType {
+  docType: string;
+  minAttachmentRequired: number;
+  /** 0: as many as one likes. */
+  maxAttachmentAllowed: number;
+  attached: number;
+  /** Names of the content types that it takes. */
+  contentType: string[];
+  /** JSON text whose `Details` are the type's own fields: `DocumentField`. */
+  metaDataDef?: string;
+}
+export interface DocumentConfiguration {
+  docTypes: DocumentType[];
+  /** In a failed answer only. */
+  EXCEPTION?: string;
+}
+
+/** A field that documents of one type have: a text, a date, or a text that is looked up. */
+export interface DocumentField {
+  name: string;
+  label: string;
+  type: 'text' | 'date' | 'lookup';
+  /** Name of the lookup. */
+  lookup?: string;
+}
+
+export interface FileRestrictions {
+  /** In megabytes; fractions are allowed. */
+  MAX_FILE_SIZE?: number;
+  FILE_NAME_LENGTH?: number;
+  /** Characters that no file name may hold. */
+  RESTRICT_SPECIAL_CHAR?: string;
+  /** "Y": a document may have a last day. */
+  Track_validity?: string;
+  /** "Y": whoever adds a document says whether it may be downloaded. */
+  Allow_download?: string;
+}
+
+/** A document of the content library, on its way to a record. */
+export interface DocumentLink {
+  docId: string;
+  refSer: string;
+  refId: string;
+  documentType: string;
+  fileType: string;
+  fileName: string;
+  refDescr: string;
+}
+
+const deleted = 'Deleted Successfully';
+export const deletedAnswer = (isDeleted: boolean): string =>
+  `<Root>${xmlElement('Detail', {}, isDeleted ? deleted : 'Deleted Failure')}</Root>`;
+export const isDeletedAnswer = (text: string): boolean => text.includes(deleted);
+
+/** Who looked at a document, when, and what he did in it. */
+export interface UsageRecord {
+  USER_ID: string;
+  DOC_ID: string;
+  DOC_TYPE: string;
+  DOC_NAME: string;
+  USE_SOURCE: string;
+  DEVICE_ID: string;
+  DEVICE_TYPE: string;
+  /** JSON text of the position: `lat`, `long`, `alt`; "{}" where none is known. */
+  ACC_LOCATION: string;
+  /** JSON text of the device's activity log. */
+  USAGE_DETAIL_DATA?: string;
+}
+
+export interface UsageVisit {
+  /** Milliseconds since 1970. */
+  START_TIME: number;
+  END_TIME: number;
+  /** A name, ":" and the time in milliseconds since 1970. */
+  ACTIVITIES?: string[];
+}
+export interface DocumentUsage {
+  DOC_NAME: string;
+  DATA: Record<string, { NAME: string; USAGE_DATA: UsageVisit[] }>;
+}

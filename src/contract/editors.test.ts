@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { readFinishAnswer, writeFieldParameters, writeTransaction } from './index.ts';
+
+const saved = (remarks: string) =>
+  writeTransaction({ tranId: 'SO-1', rows: [{ formNo: 1, domId: 1, dbId: 'SO-1', values: { remarks } }] });
+
+test.each([
+  ['alone, with the separators in a text', saved('2~#~3~#~a~b~c~d~e'), '2~#~3~#~a~b~c~d~e'],
+  ['among other parts', `a~#~b~#~1~2~3~${saved('about ~ 5')}~5`, 'about ~ 5'],
+])('a saved transaction comes %s', (_, text, remarks) => {
+  expect(readFinishAnswer(text)).toMatchObject({ tranId: 'SO-1', rows: [{ values: { remarks } }] });
+});
+
+test('a step sends the fields of a row, lists with commas, and marks them as changed', () => {
+  const state = { selected: 'N', updateFlag: 'E', status: 'O', pkNames: ['a', 'b'] };
+  const values = { tags: 'a~~b', 'tags~visible~': '1', status: 'mine' };
+  const sent = new Map(writeFieldParameters({ formNo: 1, domId: 1, dbId: '', state, values }));
+  expect([sent.get('Detail1.1.tags'), sent.get('Detail1.1.status')]).toEqual(['a,b', 'mine']);
+  expect(sent.get('Detail1.1.ATTRIBUTE_NODE')).toContain('IS_CHANGE="Y"');
+  expect([...sent.keys()].join()).not.toContain('~');
+});

@@ -1,0 +1,55 @@
+/**
+ * What a native shell and the page tell each other. The shell sets texts on the page and calls functions of its window;
+ * which ones, `src/app/native-start/entries.ts` tells.
+ */
+
+const textsOf = (value: unknown): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries((value ?? {}) as Record<string, unknown>).map(([name, text]) => [name, String(text ?? '').trim()]),
+  );
+
+/** For the shell's calls: a JSON object of texts. What is none of an object's members is the empty text. */
+export const readTexts = (json: string): Record<string, string> => textsOf(JSON.parse(json));
+
+/**
+ * What a list or an editor begins with when the shell opens it: values by column, `{"cust_code": "C1001"}`. A list is
+ * searched for them, and a new transaction gets them. Any other text than a JSON object says nothing to us.
+ */
+export const readStartData = (text: string): Record<string, string> =>
+  text.trim().startsWith('{') ? readTexts(text) : {};
+
+/**
+ * What the shell leaves on the window's `NATIVE` before it calls `openNativeApplication`. Each text is taken once, and
+ * opens a screen. Settled, beside the names:
+ *
+ *   JSONDATA                `{"OBJ_NAME": "sales_order", "OBJ_TYPE": "T", "TITLE": "Orders", "START_DATA": "{…}"}`, an
+ *                           object, of which the name is enough; or `{"IS_TESSEL_ASSISTANT": "true", …}`, a request to
+ *                           the assistant
+ *   DASHBOARD.JSONDATA      `{"PAGE": "2"}`, a page of the dashboard
+ *   DASHBOARD.ANG_JSONDATA  `{"NAME": "sales", "TITLE": "Sales"}`, a dashboard of the component bundle
+ */
+export interface NativeHandOver {
+  JSONDATA?: string;
+  DASHBOARD?: {
+    JSONDATA?: string;
+    /** Set with the first dashboard that is taken. The next one waits until the shell has set it back. */
+    IS_DATAMODEL_LOADED?: boolean;
+    ANG_JSONDATA?: string;
+  };
+  /** Whether the shell hosts the page. On Android false says yes. */
+  ISNATIVE?: boolean;
+  openTesselAssistant?(json: string): Promise<void>;
+}
+
+/** A button or the title of the shell's header bar. */
+export interface HeaderEntry {
+  TITLE: string;
+  /** Function of the window that the shell calls when the button is pressed. */
+  JS_FUNCTION: string;
+  /** "true": the button does what the shell's own way back does. */
+  IS_NATIVE_BACK: 'true' | 'false';
+  IS_HIDE: 'true' | 'false';
+}
+
+/** The header bar that the shell shows in place of the page's own: JSON text with one entry on each side. */
+export type NativeHeader = Record<'left' | 'center' | 'right', [HeaderEntry]>;

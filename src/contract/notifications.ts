@@ -1,0 +1,26 @@
+import { parseXml, xmlElement } from '../base/index.ts';
+
+/**
+ * The notification log: `NotificationServlet` with `OBJ_NAME` and `OBJ_TYPE` "N". `GET_NOTIFICATION_LOG` gives
+ * `<Root><Detail><msg_id>…</msg_id>…</Detail></Root>`, `UPDATE_NOTIFICATION_LOG_STATUS` takes `msgIds`, joined by ",",
+ * and answers "Success": these are done with.
+ */
+export const notificationServlet = 'NotificationServlet';
+
+const names = ['msg_id', 'message', 'fromcode', 'user_name', 'msg_txt', 'redirect'] as const;
+
+/** `redirect` is the path of a part of the app ("SOC.G1"), or an object's name with a record's key behind ":". */
+export type VeltoNotification = Record<(typeof names)[number], string>;
+
+export const writeNotifications = (notifications: readonly VeltoNotification[]): string => {
+  const details = notifications.map((one) =>
+    xmlElement('Detail', {}, { xml: names.map((name) => xmlElement(name, {}, one[name])).join('') }),
+  );
+  return `<Root>${details.join('')}</Root>`;
+};
+
+export const readNotifications = (text: string): VeltoNotification[] =>
+  [...parseXml(text).getElementsByTagName('Detail')].map((detail) => {
+    const told = new Map([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? '']));
+    return Object.fromEntries(names.map((name) => [name, told.get(name) ?? ''])) as VeltoNotification;
+  });

@@ -1,0 +1,75 @@
+import { attributeRecord } from './records.ts';
+
+/**
+ * Presentations of brands. Settled:
+ *
+ * - `BrandsServlet` gives the brands that the user may present, `<Root><brand brand_doc_id="D8" …/></Root>`. The id is
+ *   that of the presentation among the suite's documents, and names the brand wherever one is meant.
+ * - `CollabDocMappingServlet` notes that a brand has been presented: `OBJ_NAME` is the wizard, `REF_ID` the brand. It
+ *   answers "Success".
+ * - What is said of a presentation is a transaction of the object "brand_play", as is one that nobody could be told of
+ *   when it played.
+ */
+export const brandServlet = 'BrandsServlet';
+export const playServlet = 'CollabDocMappingServlet';
+/** The detailing wizard. Its form of this number and title shows the brands. */
+export const detailing = { objName: 'dcdet_wiz', formNo: 5, title: 'Brands' };
+export const playObject = 'brand_play';
+
+const blankBrand = {
+  brand_doc_id: '',
+  brand_name: '',
+  /** Of the presentation; its end tells what it is. */
+  file_name: '',
+};
+export type Brand = typeof blankBrand;
+export const Brand = attributeRecord('brand', blankBrand);
+
+/** What the device's player takes: brands in their order, each with the files that it shows. */
+export interface PresentationFlow {
+  PRES_FLOW: { BRANDS: FlowBrand[] };
+  /** Function of the page that gives the player its index. */
+  INDEX: { FUNCTION_NAME: 'callPresDataModel' };
+  /** The player notes here what was looked at. */
+  LOG_FILE: string;
+}
+interface FlowBrand {
+  ORDER: string;
+  BRAND_CODE: string;
+  DESCRIPTION: string;
+  DOCS: {
+    ORDER: string;
+    DOC_ID: string;
+    DOC_NAME: string;
+    FILE_TYPE_ATTACH: string;
+    /** From the app's own folder on, with a slash before it. */
+    FILE_PATH: string;
+    /** Pages to show; a blank for all of them. */
+    PAGE_INFO: string;
+  }[];
+}
+
+/** One brand with one file. */
+export const flowOf = ({ brand_doc_id: id, brand_name, file_name }: Brand, path: string): PresentationFlow => ({
+  PRES_FLOW: {
+    BRANDS: [
+      {
+        ORDER: '1',
+        BRAND_CODE: id,
+        DESCRIPTION: brand_name,
+        DOCS: [
+          {
+            ORDER: '1',
+            DOC_ID: id,
+            DOC_NAME: file_name,
+            FILE_TYPE_ATTACH: file_name.slice(file_name.lastIndexOf('.') + 1),
+            FILE_PATH: path,
+            PAGE_INFO: ' ',
+          },
+        ],
+      },
+    ],
+  },
+  INDEX: { FUNCTION_NAME: 'callPresDataModel' },
+  LOG_FILE: `/mnt/sdcard/base/log/${encodeURIComponent(id)}.log`,
+});

@@ -1,0 +1,37 @@
+import { xmlElement } from '../base/index.ts';
+
+/**
+ * Processes take longer than a request may: month-end, or the posting of a whole warehouse. Their editor works as every
+ * other one, but its finish only starts them. Both requests go to `WebQXTProcessServlet`:
+ *
+ * - POST `ACTION=start_process` with what a finish brings (`editors.ts`), a `START_ID` for each press of the button,
+ *   and `CONFIRMED=Y` once the user has said yes to the server's warning. The same start again starts nothing: it is
+ *   answered with how the process stands.
+ * - GET `ACTION=process_result` with `OBJ_NAME`, `EDITOR_ID` and the `START_ID` tells how it stands by now.
+ *
+ * Both answer `<Process state="running"/>`, `<Process state="warning">Nobody can post in this month
+ * afterwards.</Process>`, `<Process state="none"/>` for one that was never started, or how it has ended. The end is
+ * also pushed, as a message of type SUMMARY: the editor's id, "~" and the saved data or the errors, as a finish answers
+ * them. All that stands behind the first "~" is data.
+ */
+export const processServlet = 'WebQXTProcessServlet';
+
+export type ProcessState =
+  | { state: 'running' | 'none' }
+  | { state: 'warning'; question: string }
+  | { state: 'ended'; editorId: string; dataXml: string };
+
+export const writeProcessState = (state: 'running' | 'none'): string => xmlElement('Process', { state });
+export const writeProcessWarning = (question: string): string => xmlElement('Process', { state: 'warning' }, question);
+export const writeProcessEnd = (editorId: string, dataXml: string): string => `${editorId}~${dataXml}`;
+
+/** Throws on half an answer. */
+export function readProcessState(text: string): ProcessState {
+  const [, state, question = ''] =
+    /^\s*<Process state="(\w+)">(?:<!\[CDATA\[([^]*)\]\]>)?<\/Process>\s*$/.exec(text) ?? [];
+  if (state === 'warning') return { state, question };
+  if (state) return { state: state === 'none' ? 'none' : 'running' };
+  const at = text.indexOf('~');
+  if (at < 0) throw new Error('The server has sent only a part of its answer.');
+  return { state: 'ended', editorId: text.slice(0, at).trim(), dataXml: text.slice(at + 1) };
+}

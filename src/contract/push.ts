@@ -1,0 +1,24 @@
+/**
+ * What the server tells an open page by itself. The page opens a web socket at `/tarvex/sessionpushnotification/ROOM`,
+ * where the room is the code of the signed-in user; the server lets nobody else in. Each frame is a JSON object of a
+ * `type` and its `data`. The page keeps the line open by "{}" every minute.
+ *
+ * Settled: the server keeps no message for a page that is away. Who waits for one asks for what he has missed as soon
+ * as the line stands again.
+ */
+export const pushTypes = [
+  'DEFAULT',
+  'DATA_MODEL',
+  /** A process has ended: see `processes.ts`. */
+  'SUMMARY',
+  'UPLOAD_UTILITY_STATUS',
+  /** News of groups and circles. */
+  'GROUP_POST',
+  /** A file that another page of the user has sent: its XML answer, file name and attachment type, joined by "~". */
+  'UPLOAD_DELEGATE',
+] as const;
+export type PushType = (typeof pushTypes)[number];
+
+export const pushPath = '/tarvex/sessionpushnotification/';
+
+export const writePush = (type: PushType, data: unknown): string => JSON.stringify({ type, data });

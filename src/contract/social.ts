@@ -1,0 +1,285 @@
+import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+
+/**
+ * People: groups, circles and what is discussed in them. Lists are JSON, changes travel in the body of a POST.
+ *
+ * `CollabGetGroupsServlet`
+ * - without an action: `{ GROUPS: VeltoCollabDataWrapper[] }`, those that the user belongs to;
+ * - `GET_GROUP_MEMBERS` with `GROUP_ID`: `{ MEMBERS: GroupMember[] }`. Whoever is invited has accepted when he opens
+ *   the group for the first time.
+ *
+ * `CollabGetGroupPostsServlet`, with `GROUP_ID`; for a user's own space that is his code, and `MENU` is "MySpace"
+ * - `GET_POSTS_BETWEEN` with `FROM` (the first is 1) and `RANGE`: `{ POSTS: CollabPost[] }`, newest first;
+ * - `GET_NEW_POSTS` with `LAST_POST_ID`: those that are newer, then that one and some before it as they are now;
+ * - `SAVE_POST` with `postData`, `groupIdCollab` and `attachmentList`, the reference id that its documents were
+ *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. The same text that comes again under
+ *   one reference, since the answer was lost, is kept once; another text is another post;
+ * - `DELETE_COLLAB_POST` with `POST_ID`: "Success";
+ * - `GET_COLLAB_CONTENTS_LIST`, without a group: `{ CONTENTS: CollabContent[] }`, presentations that the device keeps.
+ *
+ * `SocialComponentActionServlet`: comments, reactions and circles (see the types below), and `Share`, which sends a
+ * text and documents to the recipients in `groupSet`. The same share or comment that comes again under one reference
+ * (`attachments`, `randomStr`) counts once. `CREATE_GROUP` and `ADD_CIRCLE` with a known `randomStr` change what they
+ * have made.
+ *
+ * News of a group are pushed as `GROUP_POST` (see `writePostNews`). They tell that there is something; what it is, the
+ * page asks for.
+ */
+export const groupServlet = 'CollabGetGroupsServlet';
+export const postServlet = 'CollabGetGroupPostsServlet';
+export const socialServlet = 'SocialComponentActionServlet';
+
+/** Object and series under which everything that hangs on posts, groups and circles is filed. */
+export const postObject = { objName: 'colab_post_gwt', refSeries: 'COLPST' };
+
+export type YesNo = 'Y' | 'N';
+
+/** A group of the collaboration. */
+export interface VeltoCollabDataWrapper {
+  groupId: string;
+  groupName: string;
+  description: string;
+  /** Document id of its picture. */
+  imageDocId: string;
+  /** User code, or employee code. */
+  groupOwner: string;
+  groupModerator: string;
+  isAttachMandatory: YesNo;
+  isAutoDownload: YesNo;
+  /** Who may post: "A" everyone, "O" the owner, "M" the moderator. */
+  postAllowTo: string;
+  /** Whether those who are invited must accept first. */
+  isApprove: YesNo;
+  /** Nobody posts in a group that is "Inactive". */
+  groupStatus: 'Active' | 'Inactive';
+}
+
+/** Users ("U"), groups ("G") and circles ("C"). */
+export type EntityKind = 'U' | 'G' | 'C';
+export interface Entity {
+  name: string;
+  id: string;
+  kind: EntityKind;
+}
+export interface GroupMember {
+  MEMBER_NAME: string;
+  MEMBER_ID: string;
+  MEMBER_TYPE: EntityKind;
+  /** "A": has accepted. */
+  RESP_FLAG: string;
+}
+
+/**
+ * Who has reacted to a post, by the id of the reaction: the answer to `GET_REACTIONS_DATA`, and to `REACTION`,
+ * `Update_ReactionData` and `Delete_Reaction`, which set the user's own one and take it back.
+ */
+export type Reactions = Record<
+  string,
+  { count: number; usersList: { userName: string; userId: string; addTimestamp: number }[] }
+>;
+
+/**
+ * A comment, or the answer to one. `GET_COMMENTS` gives those right under `REF_ID` from `START` to `END`, newest first;
+ * `MAKE_COMMENT` takes one. The text travels with its markup characters as entities.
+ */
+export interface CommentInfoBean {
+  /** What it answers: the post or a comment. */
+  PI: string;
+  CI: string;
+  TX: string;
+  /** Milliseconds since 1970. */
+  TS: number;
+  OI: string;
+  ON: string;
+  /** Number of answers. */
+  RC: number;
+}
+export interface CommentList {
+  /** Number of the last comment, where there are more than were asked for. */
+  RM?: number;
+  CMTS: CommentInfoBean[];
+}
+
+export interface CollabPost {
+  postId: string;
+  groupId: string;
+  message: string;
+  owner: string;
+  ownerName: string;
+  /** Milliseconds since 1970. */
+  date: number;
+  attachmentCount: number;
+  isDeleted: boolean;
+  reactions: Reactions;
+  comments: CommentList;
+}
+
+export const writeCommentText = (text: string): string => escapeHtml(text).replaceAll('&#39;', "'");
+const characters: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
+export const readCommentText = (text: string): string =>
+  text.replace(/&(amp|lt|gt|quot|#39);/g, (_, name: string) => characters[name]!);
+
+/** The new comment, or why there is none. */
+export const writeComment = (answer: Partial<CommentInfoBean> | { EXCEPTION: string }): string =>
+  xmlElement('Root', {}, { xml: xmlElement('Description', {}, JSON.stringify(answer)) });
+export function readComment(text: string): CommentInfoBean {
+  const answer = JSON.parse(getValueByTagName(parseXml(text), 'Description')) as CommentInfoBean & {
+    EXCEPTION?: string;
+  };
+  if (answer.EXCEPTION) throw new Error(answer.EXCEPTION);
+  return { ...answer, RC: 0 };
+}
+
+export const writeSavedPost = (postId: string): string =>
+  xmlElement('Root', {}, { xml: xmlElement('status', {}, 'Success') + xmlElement('post_id', {}, postId) });
+export const readSavedPost = (text: string): string => getValueByTagName(parseXml(text), 'post_id');
+
+/** `TYPE=GROUP_POST~SEP~DATA=<ROOT><GROUP_ID>…</GROUP_ID>…</ROOT>` */
+export function writePostNews({ groupId, message, owner, date, ownerName }: CollabPost): string {
+  const told = {
+    GROUP_ID: groupId,
+    POST_MSG: message,
+    POST_OWNER: owner,
+    POST_DATE: String(date),
+    POST_OWNER_NAME: ownerName,
+  };
+  const elements = Object.entries(told).map(([name, value]) => xmlElement(name, {}, value));
+  return `TYPE=GROUP_POST~SEP~DATA=${xmlElement('ROOT', {}, { xml: elements.join('') })}`;
+}
+/** The group that has news. A message may hold the separator too, so only the first one counts. */
+export function readNewsGroup(text: string): string {
+  const news = text.slice(text.indexOf('~SEP~'));
+  return getValueByTagName(parseXml(news.slice(news.indexOf('=') + 1)), 'GROUP_ID');
+}
+
+const tags: Record<EntityKind, string> = { U: 'UserCode', G: 'GroupId', C: 'CircleId' };
+const kinds = Object.entries(tags) as [EntityKind, string][];
+
+/** `SEARCH_IN_UCG`: all whom the user may name, of the kinds in `filter` ("U,C"). */
+export const writeEntities = (entities: Entity[]): string =>
+  xmlElement('Root', {}, { xml: entities.map(({ id, name, kind }) => xmlElement(tags[kind], { id }, name)).join('') });
+export function readEntities(text: string): Entity[] {
+  const root = parseXml(text);
+  return kinds.flatMap(([kind, tag]) =>
+    [...root.getElementsByTagName(tag)].map((element) => ({
+      kind,
+      id: (element.getAttribute('id') ?? '').trim(),
+      name: (element.textContent ?? '').trim(),
+    })),
+  );
+}
+
+/** Members that come and go: `<add_entities><entity>OMAR~U</entity></add_entities>`. */
+const writeMembers = (tag: string, entities: readonly Entity[]): string => {
+  const written = entities.map(({ id, kind }) => xmlElement('entity', {}, `${id.trim()}~${kind}`));
+  return xmlElement(tag, {}, { xml: written.join('') });
+};
+export interface MemberChange {
+  added: readonly Entity[];
+  removed: readonly Entity[];
+}
+
+type Texts = Record<string, string>;
+const writeTexts = (texts: Texts): string =>
+  Object.entries(texts)
+    .map(([name, value]) => xmlElement(name, {}, value.trim()))
+    .join('');
+
+/** `GROUP_DETAILS` of `CREATE_GROUP` and `UPDATE_GROUP`. Without columns only the members change. */
+export const writeGroupDetails = (columns: Texts, { added, removed }: MemberChange): string =>
+  xmlElement(
+    'Root',
+    {},
+    { xml: writeTexts(columns) + writeMembers('delete_entities', removed) + writeMembers('add_entities', added) },
+  );
+
+/**
+ * `CIRCLE_DETAILS` of `ADD_CIRCLE` and `UPDATE_CIRCLE`. The circle that bears the user's own code is his list of people
+ * and circles.
+ */
+export const writeCircleDetails = (circleId: string, columns: Texts, { added, removed }: MemberChange): string =>
+  xmlElement(
+    'Root',
+    {},
+    {
+      xml:
+        (circleId && xmlElement('circle_id', {}, circleId)) +
+        xmlElement('circle_columns', {}, { xml: writeTexts(columns) }) +
+        writeMembers('delete_entities', removed) +
+        writeMembers('add_entities', added),
+    },
+  );
+
+/** What the details of a group or circle say. */
+export function readDetails(text: string): { told: Texts; added: string[]; removed: string[] } {
+  const root = parseXml(text);
+  const idsIn = (tag: string) =>
+    [...root.querySelectorAll(`${tag} > entity`)].map((entity) => entity.textContent ?? '');
+  const plain = [...root.querySelectorAll('*')].filter(
+    ({ childElementCount, tagName }) => !childElementCount && !/entit/.test(tagName),
+  );
+  return {
+    told: Object.fromEntries(plain.map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
+    added: idsIn('add_entities'),
+    removed: idsIn('delete_entities'),
+  };
+}
+
+/** `GET_CIRCLE` gives the user's people and circles: `{ CIRCLE: CircleEntry[] }`. */
+export interface CircleEntry {
+  CIRCLE_ID: string;
+  CIRCLE_NAME: string;
+  CIRCLE_TYPE: 'U' | 'C';
+  /** Document id of a circle's picture. */
+  CIRCLE_IMAGE: string;
+  /** Of circles. */
+  OWNER: string;
+  DESCR: string;
+  ACCEPT_OPT: string;
+  MEMBERS: Entity[];
+}
+export const writeNewCircle = (name: string, id: string, image: string): string =>
+  xmlElement('Root', {}, { xml: writeTexts({ CircleName: name, CircleId: id, doc_id: image }) });
+
+/** `GET_MESSAGES`: what the user has shared, newest first. */
+export interface SentMessage {
+  CHG_DATE: number;
+  POST_DESCR: string;
+  toList: string;
+}
+
+/** A chosen recipient in the set of a share: "Omar Haddad~OMAR_U". */
+export const writeRecipients = (entities: readonly Entity[]): string =>
+  `[${entities.map(({ name, id, kind }) => `${name}~${id}_${kind}`).join(', ')}]`;
+/** Their ids with the kind. Names may hold commas. */
+export const readRecipients = (text: string): string[] =>
+  [...text.matchAll(/~([^~]*)_([UGC])(?=, |\]$)/g)].map(([, id, kind]) => `${id}~${kind}`);
+
+/**
+ * `SESS_MEETING` invites to a meeting: `MEETING_INFO` is one of these, `GROUP_ID` the group that it is for, and
+ * `randomStr` names the invitation: one that is sent again takes the place of the first. `MeetingListServlet` with
+ * `action` "meeting_list" and the group in `Data` gives those to come: `{ MEETINGS: MeetingInfo[] }`.
+ */
+export const meetingServlet = 'MeetingListServlet';
+export interface MeetingInfo {
+  descr: string;
+  /** "dd/MM/yy HH:mm a" */
+  meetingDate: string;
+  sessionTime: 'A';
+  security: 'P';
+  sessionState: 'P';
+  sessionType: 'M';
+  /** "HH:mm a" */
+  metEndTime: string;
+  currentStatus: 'I';
+  /** "dd/MM/yy" */
+  statusDate: string;
+  participant: { ptName: string; ptId: string; ptRole: 'I' }[];
+}
+
+/** A presentation that is shared with the user's devices. */
+export interface CollabContent {
+  id: string;
+  /** Extension of its name. */
+  type: string;
+}

@@ -1,0 +1,181 @@
+import { cdata, parseXml, xmlElement } from '../base/index.ts';
+import { attributeRecord } from './records.ts';
+import type { TransactionRow } from './rows.ts';
+
+/**
+ * Surveys and assessments: `VeltoSurveyServlet`, with `OBJ_NAME`. Settled:
+ *
+ * - `SURVEY_LIST` gives the surveys that are open to the user, `<Root><survey survey_id="…" …/></Root>`; for the
+ *   summary, those that have been answered.
+ * - `GETSURVEY` and `ASSESSEE_INFO` give a page as markup. It passes the sanitiser, which leaves fields in it. Its
+ *   events name functions of the page with plain values: `onchange="setSlidePos('7','0','10',this)"`; `onload` of any
+ *   element runs when the page stands. Nothing else of a page runs. A date is an `<input type="date">`, which shows and
+ *   sends the user's form of dates. What belongs together stands in an element of the class "surveyRow".
+ * - `SUBMIT` and `SUBMIT_SUMMARY` take the page's answers as `XML_STR` (`writeSurveyForm`) and answer "Success". The
+ *   suite takes what comes under one `OFFLINE_ID` once, also when it was kept on the device and arrives with its sync
+ *   run.
+ * - `ASSESSEE_LIST` answers like a lookup, with the columns `code` and `firstname`.
+ * - `ONCHANGE_SPEC` gives the tiles of a summary for its answers.
+ * - `GET_SUMMARY` gives the specifications that are tracked, `<Root><track apprsal_spec="…" …/></Root>`;
+ *   `SUBMIT_TRACK_STATUS` takes one of them as `XML_STR` and answers "Success".
+ */
+export const surveyServlet = 'VeltoSurveyServlet';
+
+const blankSurvey = {
+  survey_id: '',
+  survey_template: '',
+  survey_type: '',
+  survey_templ_descr: '',
+  tran_id_form: '',
+  create_date: '',
+  user_id: '',
+  last_status_date: '',
+  templ_eff_from: '',
+  templ_valid_upto: '',
+  format_xsl: '',
+  /** Names it in lists and titles. */
+  survey_templ_sh_descr: '',
+  offline_id: '',
+};
+export type SurveyRecord = typeof blankSurvey;
+export const SurveyRecord = attributeRecord('survey', blankSurvey);
+
+const blankTracked = {
+  apprsal_spec: '',
+  ref_ser: '',
+  tran_id_ref: '',
+  line_no_ref: '',
+  descr: '',
+  emp_code_assign: '',
+  emp_code_eval: '',
+  assessee: '',
+  status: '',
+  status_date: '',
+  spec_details: '',
+  spec_category: '',
+  tracking_type: '',
+  eval_date: '',
+  from_date: '',
+  to_date: '',
+  remarks: '',
+};
+/** A specification of an assessment that somebody follows up. */
+export type TrackedSpec = typeof blankTracked;
+export const TrackedSpec = attributeRecord('track', blankTracked);
+
+const declaration = "<?xml version='1.0' encoding='UTF-8'?>";
+
+/** One specification as it is sent: it is done from then on. */
+export function writeTrackStatus(row: TrackedSpec): string {
+  const fields = Object.entries({ ...row, status: 'Y' }).map(
+    ([name, value]) => `<${name}>${cdata(value.trim())}</${name}>`,
+  );
+  return `${declaration}<Detail1>${fields.join('')}</Detail1>`;
+}
+
+/** A tile of the coaching summary. */
+export interface SummaryTile {
+  question: string;
+  /** The average, or how many there are. */
+  figure: string;
+  colour: string;
+  labelColour: string;
+}
+
+const tileNames = ['Question', 'Result', 'Count', 'Average', 'Color', 'Label_Color'] as const;
+type TileTexts = Record<(typeof tileNames)[number], string>;
+
+export const writeSummaryTiles = (tiles: Partial<TileTexts>[]): string => {
+  const write = (tile: Partial<TileTexts>) =>
+    Object.entries(tile)
+      .map(([name, text]) => xmlElement(name, {}, text))
+      .join('');
+  return `<Root>${tiles.map((tile) => `<DETAIL>${write(tile)}</DETAIL>`).join('')}</Root>`;
+};
+
+export const readSummaryTiles = (text: string): SummaryTile[] =>
+  [...parseXml(text).getElementsByTagName('DETAIL')].map((detail) => {
+    const told = (name: keyof TileTexts) => detail.getElementsByTagName(name)[0]?.textContent ?? '';
+    const question = told('Question');
+    const figure = told(question === 'Count' ? 'Count' : 'Average');
+    return { question, figure, colour: told('Color'), labelColour: told('Label_Color') };
+  });
+
+/** Everything but letters, digits and @*_+-./ by its code: "a&b" is "a%26b". */
+export const encodeAnswer = (text: string): string =>
+  text.replace(/[^A-Za-z0-9@*_+\-./]/g, (unit) => {
+    const code = unit.charCodeAt(0);
+    const digits = code.toString(16).toUpperCase();
+    return code < 256 ? `%${digits.padStart(2, '0')}` : `%u${digits.padStart(4, '0')}`;
+  });
+export const decodeAnswer = (text: string): string =>
+  text.replace(/%u([\dA-F]{4})|%([\dA-F]{2})/gi, (_, long: string, short: string) =>
+    String.fromCharCode(parseInt(long ?? short, 16)),
+  );
+
+/** What a field of a survey's page holds. Its name tells the form, the row and the column: "Detail2.7.result". */
+export interface SurveyAnswer {
+  name: string;
+  value: string;
+  /** Of a field that tells the surroundings of the survey ("scope_context.1.x"): the name under which it is sent. */
+  contextName?: string;
+}
+
+export interface SurveyForm {
+  objName: string;
+  answers: SurveyAnswer[];
+  forcedSave?: boolean;
+  /** Only the survey itself numbers its rows. */
+  withId?: boolean;
+}
+
+const answerElement = (name: string, value: string) => `<${name}>${cdata(encodeAnswer(value))}</${name}>`;
+
+/** Contexts from 1 to the highest number, also those that hold nothing. */
+function writeContexts(answers: SurveyAnswer[]): string {
+  const numberOf = (name: string) => Number(/scope_context\.(\d+)\./.exec(name)?.[1] ?? 0);
+  const highest = Math.max(0, ...answers.map(({ name }) => numberOf(name)));
+  if (!highest) return '';
+  const contexts = Array.from({ length: highest }, (_, index) => {
+    const own = answers.filter(({ name, contextName }) => contextName && numberOf(name) === index + 1);
+    return `<context id='${index + 1}'>${own.map((one) => answerElement(one.contextName!, one.value)).join('')}</context>`;
+  });
+  return `<scope_context>${contexts.join('')}</scope_context>`;
+}
+
+/** Answers of three forms. Those of one row stand in one element, as long as no other row comes between them. */
+export function writeSurveyForm({ objName, answers, forcedSave = false, withId = false }: SurveyForm): string {
+  const details: string[] = [];
+  for (const formNo of [1, 2, 3]) {
+    let open: string | null = null;
+    for (const { name, value } of answers) {
+      const [, form, domId = '', column = ''] = /^Detail(\d+)\.(.*)\.([^.]+)$/.exec(name) ?? [];
+      if (Number(form) !== formNo) continue;
+      if (domId !== open) {
+        const id = withId ? " id='2'" : '';
+        const place = `dbID='' domID='${domId}' objName='${objName}' objContext='${form}'`;
+        const state = "<attribute pkNames='' status='N' updateFlag='A' selected='Y'></attribute>";
+        details.push(`${open === null ? '' : `</Detail${formNo}>`}<Detail${form}${id} ${place}>${state}`);
+      }
+      open = domId;
+      details.push(answerElement(column, value));
+    }
+    if (open !== null) details.push(`</Detail${formNo}>`);
+  }
+  return (
+    `${declaration}<DocumentRoot><description>Datawindow Root</description><group0><description>Group0 description` +
+    `</description><Header0><description>Header0 members</description><forcedSave>${forcedSave}</forcedSave>` +
+    `${writeContexts(answers)}${details.join('')}</Header0></group0></DocumentRoot>`
+  );
+}
+
+/** The answers of a form by their names, from the rows that it was read as. */
+export const readSurveyRows = (rows: TransactionRow[]): Map<string, string> =>
+  new Map(
+    rows.flatMap(({ formNo, domId, values }) =>
+      Object.entries(values).map(([column, value]): [string, string] => [
+        `Detail${formNo}.${domId}.${column}`,
+        decodeAnswer(value),
+      ]),
+    ),
+  );

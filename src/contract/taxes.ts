@@ -1,0 +1,40 @@
+import { ObjFormDetails } from './objects.ts';
+import { readTransaction, writeRow, type TransactionRow } from './rows.ts';
+
+/**
+ * Tax lines belong to a row and travel inside it, as rows of a form that all objects share:
+ *
+ *   <Detail2 domID="1">…<Taxes><Detail-1 domID="1"><line_no__tax>1</line_no__tax>…</Detail-1></Taxes></Detail2>
+ *
+ * Settled: a row that can be taxed has the element, also without lines. The server works out their amounts. A step that
+ * brings `RECALCULATE_TAX=Y` has it forget what the user has entered there, and begin from its own percentages.
+ *
+ * `VeltoEditorHandlerServlet?ACTION=GET_TAXENV_DESCRIPTION&TAX_ENV=…` answers the text of a tax environment.
+ * `…?ACTION=GET_USER_PREFERENCE&PREFERENCE=RECALCULATE_TAX` answers whether the user wants his taxes worked out anew
+ * with every change: {"RECALCULATE_TAX":[["true"]]}.
+ */
+export const readTaxLines = (taxes = ''): TransactionRow[] => (taxes ? readTransaction(taxes).rows : []);
+export const writeTaxLines = (lines: readonly TransactionRow[]): string =>
+  `<Taxes>${lines.map((line) => writeRow(line)).join('')}</Taxes>`;
+
+export const taxPreference = 'RECALCULATE_TAX';
+
+export const readPreference = (text: string, name: string): boolean => {
+  const told = text.trim() ? (JSON.parse(text) as Record<string, string[][]>) : {};
+  return told[name]?.[0]?.[0]?.toLowerCase() === 'true';
+};
+export const writePreference = (name: string, isWanted: boolean): string =>
+  JSON.stringify({ [name]: [[String(isWanted)]] });
+
+const title =
+  '<html>#<b>{line_no__tax}</b>  <b>{tax_code}-{tax_descr}</b>  On <b>{taxable_amt}</b> @ <b>{tax_perc}</b> <b>{rate_type}</b> = <b>{tax_amt}</b></html>';
+
+/** What an object would tell of the form, if it told of it. */
+export const taxLineForm = ObjFormDetails.of({
+  no: '-1',
+  title: 'Tax Calculation',
+  formName: 'Tax Calculation',
+  scrFlag: 'T',
+  dispMetadata: title,
+  tranIdCol: 'line_no__tax',
+});

@@ -1,0 +1,136 @@
+import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+import { attributeRecord } from './records.ts';
+
+/**
+ * Approvals: transactions wait until their roles have signed them, one after the other. All is asked of
+ * `WebQXTSignAjaxDataServlet`:
+ *
+ * - GET `ACTION=TABLE` with `SIGNSTATUS=U`, an empty `ROLES` and `APPL_NAME` gives what waits for the signed-in user:
+ *
+ *   <Root><entry refId="L-1014" refSer="L-REQ" objName="leave_request" lineNo="1" …>
+ *     <role name="Team lead" person="Maya Lindqvist" status="S" date="03/05/2026" remarks="Fine"/>
+ *     <role name="Manager" person="Omar Haddad" status="U"/></entry>
+ *   <PROCESS_DET objName="leave_request"><ACTION><ACTION_TYPE>R</ACTION_TYPE>
+ *     <REASON_DET><DESCR>Too many are away</DESCR></REASON_DET></ACTION></PROCESS_DET></Root>
+ *
+ * - GET `ACTION=DETAIL` with `REF_ID`, `REF_SER`, `OBJ_NAME`, `LINE_NO` and `CREATE_DATE` gives what the user decides
+ *   by, as a part of a page; `ACTION=INNER_DETAIL` with `WF_ID` too a part that the page asks for later.
+ * - POST `ACTION=SIGN` with `SIGN_XML` (see `writeSignature`) answers "Success". An entry that needs the user's
+ *   password takes its digest, as the sign-in sends it, in `PASSWORD`; `wrongPassword` names the refusal of a wrong
+ *   one.
+ *
+ * Settled: the same signature again is answered as the first one; nothing is signed twice. `settledElsewhere` names the
+ * refusal of one that comes too late.
+ */
+export const signServlet = 'WebQXTSignAjaxDataServlet';
+export const wrongPassword = 'WF_PASSWORD';
+export const settledElsewhere = 'WF_SETTLED';
+
+/** "S" signs, "R" rejects. */
+export type SignKind = 'S' | 'R';
+
+const blankRole = {
+  name: '',
+  person: '',
+  /** "S" signed, "R" rejected, "U" has not signed yet. */
+  status: 'U',
+  date: '',
+  remarks: '',
+};
+export type SigningRole = typeof blankRole;
+const role = attributeRecord('role', blankRole);
+
+const blankEntry = {
+  refId: '',
+  refSer: '',
+  /** Empty for what is no object of the suite: its series stands for it. */
+  objName: '',
+  lineNo: '',
+  /** Day from which on it has waited. */
+  createDate: '',
+  /** File name of the object's picture in menus. */
+  menuImage: '',
+  /** Name of the object. */
+  label: '',
+  /** What it is about. */
+  title: '',
+  sender: '',
+  /** The role in which the user signs. */
+  signFor: '',
+  /** "Y": the user proves by his password that it is he who signs. */
+  needsPassword: '',
+};
+const entry = attributeRecord('entry', blankEntry);
+
+/** A transaction that waits for the user's signature. */
+export interface WorkflowEntry extends Readonly<typeof blankEntry> {
+  roles: SigningRole[];
+  /** What users often write beside their decision. */
+  reasons: Record<SignKind, string[]>;
+}
+
+/** The last action of a type counts. */
+const findProcessAction = (type: SignKind, process: Element): Element | undefined =>
+  [...process.children].findLast(
+    (child) => child.tagName === 'ACTION' && getValueByTagName(child, 'ACTION_TYPE').trim() === type,
+  );
+
+const readReasons = (action: Element | undefined): string[] =>
+  [...(action?.getElementsByTagName('REASON_DET') ?? [])].map((reason) => getValueByTagName(reason, 'DESCR'));
+
+export function readInbox(text: string): WorkflowEntry[] {
+  const root = parseXml(text);
+  const processes = new Map(
+    [...root.getElementsByTagName('PROCESS_DET')].map((process) => [process.getAttribute('objName'), process]),
+  );
+  return [...root.getElementsByTagName('entry')].map((element) => {
+    const told = entry.read(element);
+    const process = processes.get(told.objName);
+    const reasonsOf = (kind: SignKind) => readReasons(process && findProcessAction(kind, process));
+    return { ...told, roles: role.readAll(element), reasons: { S: reasonsOf('S'), R: reasonsOf('R') } };
+  });
+}
+
+export function writeInbox(entries: WorkflowEntry[]): string {
+  const reasons = new Map(entries.map((one) => [one.objName, one.reasons]));
+  const processes = [...reasons].map(([objName, kinds]) => {
+    const actions = Object.entries(kinds).map(([kind, texts]) => {
+      const told = texts.map((text) => xmlElement('REASON_DET', {}, { xml: xmlElement('DESCR', {}, text) }));
+      return xmlElement('ACTION', {}, { xml: xmlElement('ACTION_TYPE', {}, kind) + told.join('') });
+    });
+    return xmlElement('PROCESS_DET', { objName }, { xml: actions.join('') });
+  });
+  const written = entries.map((one) => entry.write(one, one.roles.map((each) => role.write(each)).join('')));
+  return xmlElement('Root', {}, { xml: [...written, ...processes].join('') });
+}
+
+export interface Signature {
+  entry: Pick<WorkflowEntry, 'objName' | 'refSer' | 'refId' | 'lineNo'>;
+  kind: SignKind;
+  remarks: string;
+}
+
+export function writeSignature({ entry: { objName, refSer, refId, lineNo }, kind, remarks }: Signature): string {
+  const told = {
+    obj_name: objName,
+    ref_ser: refSer,
+    ref_id: refId,
+    line_no: lineNo,
+    // The session tells who signs.
+    user_id: '',
+    Remarks: remarks,
+    status: kind,
+  };
+  const fields = Object.entries(told).map(([name, text]) => xmlElement(name, {}, text));
+  return xmlElement('Root', {}, { xml: xmlElement('Detail', {}, { xml: fields.join('') }) });
+}
+
+export function readSignature(text: string): Signature {
+  const root = parseXml(text);
+  const told = (name: string) => getValueByTagName(root, name);
+  return {
+    entry: { objName: told('obj_name'), refSer: told('ref_ser'), refId: told('ref_id'), lineNo: told('line_no') },
+    kind: told('status') === 'S' ? 'S' : 'R',
+    remarks: told('Remarks'),
+  };
+}

@@ -1,0 +1,23 @@
+import type { Widget } from '../../kit/index.ts';
+import type { WallToWallPanel } from '../../widgets/index.ts';
+import type { EditorMode, EditorSession } from '../session/index.ts';
+
+/** A page of a transaction. It draws itself from the session as it is built, and ends with `dispose`. */
+export interface FormPage extends Widget {
+  /** Gives the focus to the first field that takes it. */
+  focusFirst(): void;
+  /**
+   * Takes in what is still being typed. False when the form cannot be left as it is: what is missing or wrong stands at
+   * its fields then, and the first of them has the focus.
+   */
+  check(): boolean;
+}
+
+/** The screen around a transaction, as its pages and its summary find it. */
+export interface EditorScreen extends WallToWallPanel {
+  readonly session: EditorSession;
+  /** Begins another transaction of the object, or opens a saved one, in this screen. False: it stays as it is. */
+  begin(mode: EditorMode, key?: string): Promise<boolean>;
+  /** Leads back to where the editor was opened from. */
+  leave(): void;
+}

@@ -1,0 +1,17 @@
+import { h, Widget } from '../../kit/index.ts';
+
+/** Shows while a process runs on the server. Nobody has to wait in front of it. */
+export class RunningPage extends Widget {
+  constructor(title: string, goOn: () => void) {
+    super(
+      h(
+        'section',
+        { class: 'running-page', role: 'status' },
+        h('div', { class: 'loading-effect' }),
+        h('h2', {}, `${title} runs`),
+        h('p', {}, 'This may take a while. You hear of it as soon as it has ended.'),
+        h('button', { type: 'button', onclick: goOn }, 'Go on working'),
+      ),
+    );
+  }
+}

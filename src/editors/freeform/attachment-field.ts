@@ -1,0 +1,83 @@
+import { getRandomNumber, VeltoGlobal } from '../../base/index.ts';
+import { h } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { addCachingKeyToLocalStorage } from '../../offline/index.ts';
+import type { DoneEvent, PluginOptions } from '../../plugins/index.ts';
+import { InputField, type FieldSettings } from '../../widgets/index.ts';
+import type { EditorSession } from '../session/index.ts';
+
+interface AttachmentSettings extends FieldSettings {
+  session: EditorSession;
+}
+
+/**
+ * The documents of a row. Its value is the reference id that they are kept under: a saved record has its key, a new one
+ * gets an id of its own with its first document.
+ */
+export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettings> {
+  private readonly refId: string;
+
+  constructor(settings: AttachmentSettings) {
+    super(h('div', { tabindex: -1, role: 'group' }), settings, 'custom');
+    const { label = 'Documents', session } = settings;
+    this.control.ariaLabel = label;
+    this.refId = this.value || session.key || `R${getRandomNumber().toString(36)}`;
+    void this.fill();
+  }
+
+  protected override read(): string {
+    return this.settings.host.getValue(this.fieldId);
+  }
+  protected override show(): void {}
+
+  /** The code comes with the first form that has documents. */
+  private async fill(): Promise<void> {
+    try {
+      const { AttachmentsPlugin } = await import('../../plugins/attachments/index.ts');
+      if (this.disposed) return;
+      const { session, readOnly } = this.settings;
+      const plugin = new AttachmentsPlugin();
+      plugin.init(this.getOptions());
+      if (session.offline) plugin.setOffline(true, this.noteCachingId());
+      plugin.addHandler({ onDone: (event) => this.onDone(event) });
+      this.onDispose(() => plugin.dispose());
+      // Without a network nothing of a new record has left the device.
+      const isNew = !session.key && (session.offline || !this.value);
+      const part = readOnly ? plugin.getViewUI() : isNew ? plugin.getAddUI() : plugin.getEditUI();
+      this.control.replaceChildren(part.element);
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+
+  private getOptions(): PluginOptions {
+    const { objName, details } = this.settings.session;
+    const { refSeries = '', minAttachments, maxAttachments, removeDeleted } = details.object ?? {};
+    return {
+      OBJ_NAME: objName,
+      REF_SERIES: refSeries,
+      REF_ID: this.refId,
+      IS_HOSTED_MODE: VeltoGlobal.getInstance().isHostedMode(),
+      PLUGIN_MODE: 'AUTO',
+      MIN_REQUIRED: Number(minAttachments) || 0,
+      MAX_ALLOWED: Number(maxAttachments) || 0,
+      REMOVE_DELETED: removeDeleted === 'N' ? 'N' : 'Y',
+    };
+  }
+
+  /** New files wait with the transaction, so that they arrive when it does. */
+  private noteCachingId(): string {
+    const { objName, editorId } = this.settings.session;
+    const cachingId = `A${editorId}`;
+    addCachingKeyToLocalStorage(cachingId, objName, editorId);
+    return cachingId;
+  }
+
+  private onDone({ action }: DoneEvent): void {
+    const { host, session } = this.settings;
+    // A file that waits with the transaction is given up with it: whoever aborts is asked first.
+    if (session.offline && (action === 'ADD' || action === 'REPLACE')) session.isChanged = true;
+    // A saved record is found by its key.
+    if (action !== 'DELETE' && !this.value && this.refId !== session.key) host.setValue(this.fieldId, this.refId);
+  }
+}

@@ -1,0 +1,21 @@
+import { h } from '../../kit/index.ts';
+import { InputField, UploadField, type FieldSettings } from '../../widgets/index.ts';
+
+/** A document that goes to the suite as soon as it is chosen. The value is what the suite answers: its name there. */
+export class DocumentField extends InputField<HTMLOutputElement> {
+  constructor(settings: FieldSettings, objName: string) {
+    super(h('output', {}), settings, 'custom');
+    if (settings.readOnly) return;
+    const upload = new UploadField(objName);
+    upload.events.on('complete', (name) => this.enter(name.trim()));
+    this.onDispose(() => upload.dispose());
+    this.element.append(upload.element);
+  }
+
+  protected override read(): string {
+    return this.control.value;
+  }
+  protected override show(value: string): void {
+    this.control.value = value;
+  }
+}

@@ -1,0 +1,25 @@
+import { h } from '../../kit/index.ts';
+import { suiteAddress } from '../../net/index.ts';
+import type { InputField } from '../../widgets/index.ts';
+import type { RowOwner } from './inputs.ts';
+
+/** Shows whom or what a looked-up value stands for, where the suite has a picture of it. */
+export function addFieldPicture(input: InputField, { session }: RowOwner, thumbObj: string): void {
+  const picture = h('img', { class: 'customMenuImage customImgEditor', alt: '', hidden: true });
+  let shown = '';
+  const draw = () => {
+    const { value } = input;
+    if (value === shown) return;
+    shown = value;
+    picture.hidden = true;
+    if (value)
+      picture.src = suiteAddress('CustomMenuImageServlet', { fldValue: value, object: thumbObj, objName: thumbObj });
+  };
+  // The field keeps its place until there is something to see.
+  picture.addEventListener('load', () => (picture.hidden = false));
+  input.element.classList.add('picturedField');
+  input.element.append(picture);
+  input.listen(input.control, 'change', draw);
+  input.onDispose(session.events.on('fields', (ids) => ids.includes(input.fieldId) && draw()));
+  draw();
+}

@@ -1,0 +1,50 @@
+import { h } from '../../kit/index.ts';
+import { InputField, type FieldSettings } from '../../widgets/index.ts';
+
+interface LayoutSettings extends FieldSettings {
+  /** Label of each part, by its name. */
+  parts: ReadonlyMap<string, string>;
+}
+
+/**
+ * A field that keeps several values, such as the lines of an address, as one JSON object. A value that the field alone
+ * has is its plain text.
+ */
+export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, LayoutSettings> {
+  declare private values: Record<string, string>;
+
+  constructor(settings: LayoutSettings) {
+    super(h('div', { role: 'group', 'aria-label': settings.label }), settings, 'custom');
+  }
+
+  private get ownName(): string {
+    return this.fieldId.slice(this.fieldId.lastIndexOf('.') + 1);
+  }
+
+  protected override read(): string {
+    const told = Object.entries(this.values).filter(([, value]) => value);
+    if (!told.length) return '';
+    return told.length === 1 && told[0]![0] === this.ownName ? told[0]![1] : JSON.stringify(Object.fromEntries(told));
+  }
+
+  protected override show(value: string): void {
+    this.values = this.parse(value);
+    const { parts, readOnly } = this.settings;
+    const rows = Array.from(parts, ([name, label]) => {
+      const box = h('input', { value: this.values[name] ?? '', readonly: readOnly });
+      box.addEventListener('input', () => (this.values[name] = box.value.trim()));
+      return h('label', { class: 'layoutPart' }, label, box);
+    });
+    this.control.replaceChildren(...rows);
+  }
+
+  private parse(value: string): Record<string, string> {
+    try {
+      const told: unknown = JSON.parse(value);
+      if (told && typeof told === 'object' && !Array.isArray(told)) return { ...told } as Record<string, string>;
+    } catch {
+      // A plain text
+    }
+    return value ? { [this.ownName]: value } : {};
+  }
+}

@@ -1,0 +1,41 @@
+import { h } from '../../kit/index.ts';
+import { InputField, yesNoRow, type FieldSettings } from '../../widgets/index.ts';
+
+interface SwitchesSettings extends FieldSettings {
+  /** Text of each question, by its code. */
+  questions: ReadonlyMap<string, string>;
+}
+
+/** Several questions, each answered with Yes or No. The value is a JSON object of the answers by their codes. */
+export class SwitchesField extends InputField<HTMLDivElement, SwitchesSettings> {
+  declare private answers: Map<string, string>;
+
+  constructor(settings: SwitchesSettings) {
+    super(h('div', { role: 'group', 'aria-label': settings.label }), settings, 'custom');
+    this.control.addEventListener('click', () => this.commit());
+    // All begin with Yes: what shows is what is saved, also where nobody touches it.
+    const { host, readOnly } = settings;
+    if (!readOnly && !host.getValue(this.fieldId)) host.setValue(this.fieldId, this.read());
+  }
+
+  protected override read(): string {
+    return this.answers.size ? JSON.stringify(Object.fromEntries(this.answers)) : '';
+  }
+
+  protected override show(value: string): void {
+    const { questions, readOnly } = this.settings;
+    this.answers = readAnswers(value);
+    const owner = { editing: value !== '', values: this.answers };
+    const rows = Array.from(questions, ([code, text]) => yesNoRow(owner, text, code, h('div')));
+    this.control.replaceChildren(...rows);
+    this.control.inert = readOnly ?? false;
+  }
+}
+
+function readAnswers(value: string): Map<string, string> {
+  try {
+    return new Map(Object.entries(JSON.parse(value) as Record<string, string>));
+  } catch {
+    return new Map();
+  }
+}

@@ -1,0 +1,21 @@
+import { mdiScale } from '@mdi/js';
+import { h, icon } from '../../kit/index.ts';
+import { NumberField, WeighingScale, type NumberSettings } from '../../widgets/index.ts';
+
+/** A weight: read from the machine of that code, or typed. */
+export function createWeighField(settings: NumberSettings, machineCode: string): NumberField {
+  const field = new NumberField(settings);
+  if (settings.readOnly) return field;
+  const scale = new WeighingScale();
+  field.onDispose(() => scale.dispose());
+  const weigh = async () => {
+    if (!(await scale.readFromMachine(machineCode))) return;
+    const [weight] = scale.data.values();
+    scale.clear();
+    if (weight !== undefined && !field.disposed) field.enter(String(parseFloat(weight)));
+  };
+  const label = `Weigh ${settings.label ?? ''}`.trim();
+  const button = { type: 'button', class: 'fieldAction', 'aria-label': label, onclick: () => void weigh() };
+  field.element.append(h('button', button, icon(mdiScale)), scale.element);
+  return field;
+}

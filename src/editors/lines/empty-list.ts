@@ -1,0 +1,15 @@
+import { taxForm } from '../../objects/index.ts';
+import type { EditorSession } from '../session/index.ts';
+
+const inSentence = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
+
+/** Stands where a form has no rows yet. */
+export function describeEmptyList({ details, objName, start, way, isReadOnly }: EditorSession): string {
+  const { formNo } = way.place;
+  if (formNo === taxForm) return `There is no entries done in Tax Calculation for '${objName}'.`;
+  const { title = '', formName = '' } = details.getForm(formNo) ?? {};
+  const form = inSentence(title || formName);
+  const owner = start.entry.title || details.object?.title || inSentence(objName);
+  const invitation = isReadOnly ? '' : ` Add a new '${form}'.`;
+  return `There is no entries done in '${form}' for '${owner}'.${invitation}`;
+}

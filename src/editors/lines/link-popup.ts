@@ -1,0 +1,36 @@
+import { debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { h, showMarkup, VeltoPopupPanel } from '../../kit/index.ts';
+import { askSuite, tellFailure } from '../../net/index.ts';
+import { transformXml } from '../../objects/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+
+/** The object's style sheet for what is told beside a row. The device keeps it. */
+async function findStyleSheet(objName: string): Promise<string> {
+  const key = `${objName}_addl_info_xsl`;
+  const kept = await VeltoStorage.getItem(key);
+  if (kept) return kept;
+  const servlet = `webqxt/xsl/${encodeURIComponent(objName)}_addl_info.xsl`;
+  const text = await askSuite({ servlet, quiet: true });
+  // A page in its place would stay there for good.
+  if (!/<xsl:(stylesheet|transform)\b/.test(text)) throw new Error('This cannot be shown.');
+  await VeltoStorage.keepCopy(key, text);
+  return text;
+}
+
+/** Shows what a row has to tell beside its fields. */
+export async function showLinkPopup(objName: string, additionalInfo: string): Promise<void> {
+  try {
+    const markup = await whileBusy(async () => transformXml(additionalInfo, await findStyleSheet(objName)));
+    const content = h('div', { class: 'line-info' });
+    await showMarkup(content, markup);
+    const kind = VeltoGlobal.getInstance().deviceType === 'Tablet' ? 'Tablet' : 'Mobile';
+    const popup = new VeltoPopupPanel(true, false, '', true);
+    popup.container.classList.add(`link-popupcontainer-velto${kind}`);
+    popup.events.on('hide', () => popup.dispose());
+    popup.setContent(content);
+    popup.show();
+  } catch (error) {
+    debugLog(`showLinkPopup >>${messageOf(error)}`);
+    tellFailure(error);
+  }
+}

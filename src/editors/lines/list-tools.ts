@@ -1,0 +1,85 @@
+import type { RowValues, TransactionRow } from '../../contract/index.ts';
+import { DialogPopup, h, Panel, type Widget } from '../../kit/index.ts';
+import { createRowFilter, type ObjDetails, type RowFilter, type RowList } from '../../objects/index.ts';
+import type { EditorSession } from '../session/index.ts';
+import { asksForSearch, readAutoSearch, type ValueFilter } from './search.ts';
+
+/** So many are worth a search and a filter. */
+const manyRows = 10;
+
+/** What stands above the rows of a form and narrows them: a search, and the filters that the user has. */
+export class ListTools extends Panel implements RowList {
+  readonly formNo: number;
+  private readonly search: ValueFilter;
+  private readonly searchBox: HTMLElement;
+  private filter: RowFilter | undefined;
+  private panel: DialogPopup | undefined;
+  private searched = '';
+
+  /** `redraw` runs when other rows are to show. A list that is always long has its search from the start. */
+  constructor(
+    private readonly session: EditorSession,
+    readonly redraw: () => void,
+    { placeholder = 'Search', isLong = false } = {},
+  ) {
+    super(h('div', { class: 'line-tools' }));
+    const { details, way } = session;
+    this.formNo = way.place.formNo;
+    const { scanMetadata = '' } = details.getForm(this.formNo) ?? {};
+    this.search = readAutoSearch(scanMetadata);
+    this.searchBox = this.createSearchBox(placeholder);
+    if (isLong || asksForSearch(scanMetadata)) this.element.append(this.searchBox);
+    void this.addFilter();
+    this.onDispose(() => this.panel?.dispose());
+  }
+
+  get details(): ObjDetails {
+    return this.session.details;
+  }
+  get rows(): TransactionRow[] {
+    return this.session.rows.list();
+  }
+
+  /** Whether the user wants to see a row. `names` are further texts that it is found by. */
+  keeps(row: TransactionRow, names: RowValues = {}): boolean {
+    const { filter, search, searched } = this;
+    const isFound = !searched || search({ ...row.values, ...names }, searched);
+    return isFound && (filter?.keeps(row) ?? true);
+  }
+  get isSearching(): boolean {
+    return this.searched !== '';
+  }
+
+  /** Other rows are there now. */
+  follow(): void {
+    const isShort = this.rows.length < manyRows;
+    if (!isShort && !this.searchBox.parentElement) this.element.prepend(this.searchBox);
+    if (this.filter) this.filter.button.hidden = isShort;
+    this.filter?.follow();
+  }
+
+  private async addFilter(): Promise<void> {
+    this.filter = await createRowFilter(this, this.session).catch(() => undefined);
+    if (!this.filter || this.disposed) return;
+    this.filter.button.classList.add('line-filter');
+    this.element.append(this.filter.button);
+    this.redraw();
+  }
+
+  showPanel(panel: Widget | null): void {
+    this.panel?.dispose();
+    if (!panel) return;
+    this.panel = new DialogPopup({ style: 'popupformat entryPopup', glass: 'popupindex' }, false);
+    this.panel.add(panel);
+    this.panel.show();
+  }
+
+  private createSearchBox(placeholder: string): HTMLElement {
+    const box = h('input', { type: 'search', class: 'searchboxinput', placeholder, 'aria-label': 'Search the lines' });
+    box.addEventListener('input', () => {
+      this.searched = box.value.trim();
+      this.redraw();
+    });
+    return h('div', { class: 'searchboxform line-search' }, box);
+  }
+}

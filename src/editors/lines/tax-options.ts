@@ -1,0 +1,19 @@
+import { h, Widget } from '../../kit/index.ts';
+import type { EditorSession } from '../session/index.ts';
+
+/** Stands above the tax lines: who works them out, the server alone or the user with it. */
+export class TaxOptions extends Widget {
+  constructor({ isReadOnly, taxes }: EditorSession) {
+    super(h('div', { class: 'tax-options' }));
+    const button = h('button', { type: 'button', onclick: () => void taxes.recalculate() }, 'Recalculate');
+    const box = h('input', { type: 'checkbox', checked: taxes.isRecalculated, disabled: isReadOnly });
+    const follow = () => {
+      taxes.isRecalculated = box.checked;
+      button.disabled = box.checked || isReadOnly;
+      button.classList.toggle('disbleRecalculateBtn', box.checked);
+    };
+    box.addEventListener('change', follow);
+    follow();
+    this.element.append(h('label', {}, box, 'Recalculate with every change'), button);
+  }
+}

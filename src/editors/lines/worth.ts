@@ -1,0 +1,14 @@
+import type { TransactionRow } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { findWorth, type EditorSession } from '../session/index.ts';
+
+/** What rows are worth together; nothing where the form has no amounts. */
+export function describeWorth({ details }: EditorSession, rows: readonly TransactionRow[]): HTMLElement[] {
+  const worth = rows[0] && findWorth(details, rows[0].formNo);
+  const known = rows.filter(({ values }) => worth && values[worth.name]);
+  if (!worth || !known.length) return [];
+  const total = known.reduce((sum, { values }) => sum + Number(values[worth.name]), 0);
+  // Without the server nobody has worked out the others.
+  const shown = known.length === rows.length ? total.toFixed(worth.precision) : '–';
+  return [h('strong', {}, `${worth.label} ${shown}`)];
+}

@@ -1,0 +1,196 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { listKept, navigateToEditor, registerAttachmentUploader, sync } from '../../offline/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+import type { EditorArguments, VeltoEditorContainer } from './index.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+
+contribute();
+registerAttachmentUploader(() => Promise.resolve());
+
+beforeEach(() => {
+  suite = startSession();
+  new WallToWallPanel('Home').enter();
+});
+const find = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    (button) => (button.ariaLabel ?? button.textContent) === name && !button.closest('[inert]') && !button.hidden,
+  );
+const press = async (name: string) => (await vi.waitFor(() => find(name) ?? expect.fail(`no button ${name}`))).click();
+const heading = () => document.querySelector('.editor-header h2')?.textContent;
+const title = () => document.querySelector('.titleLabel')?.textContent;
+
+function type(fieldId: string, value: string): void {
+  const input = document.getElementById(fieldId) as HTMLInputElement;
+  input.value = value;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+async function open(args: EditorArguments, entry: Partial<MenuEntry> = {}): Promise<void> {
+  const order = MenuEntry.of({ objName: 'sales_order', objType: 'T', title: 'Orders', ...entry });
+  await openScreen('editor', order, args);
+  await vi.waitFor(() => expect(heading()).toBe(order.objName === 'customer' ? 'Customer' : 'Order'));
+}
+
+function endSession(): void {
+  state.setSignedIn(false);
+  suite.company.openEditors.clear();
+  new WallToWallPanel('Sign in').enter();
+}
+
+/** The device sends what waits as soon as the user is in. */
+async function signIn(userId: string): Promise<void> {
+  VeltoConstants.userId = userId;
+  suite.signIn(userId);
+  state.setSignedIn(true);
+  await sync();
+  new WallToWallPanel('Home').enter();
+  state.events.emit('started', state);
+}
+
+test('Abort asks when something would be lost', async () => {
+  await open({ mode: 'A' });
+  await press('Abort');
+  expect(title()).toBe('Home');
+  await open({ mode: 'A' });
+  type('Detail1.1.reference', 'typed');
+  await press('Abort');
+  await press('Cancel');
+  expect([title(), document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')?.value]).toEqual([
+    'Orders',
+    'typed',
+  ]);
+});
+
+test('a record is viewed, then edited; a confirmed one stays as it is', async () => {
+  await open({ keyValues: 'SO-1001:' });
+  await press('Edit');
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith('A confirmed order stays as it is.'));
+  await press('Back');
+  await open({ keyValues: 'SO-1140:' });
+  expect(document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')?.readOnly).toBe(true);
+  await press('Edit');
+  await vi.waitFor(() => expect(find('Abort')).toBeDefined());
+  type('Detail1.1.reference', 'mended');
+  await press('Next');
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed #ID SO-1140'));
+  await press('Close');
+  expect(title()).toBe('Home');
+});
+
+test('the second tap of a double tap presses nothing that has come under the finger', async () => {
+  await open({ mode: 'E', keyValues: 'SO-1140' });
+  const { x, y, width, height } = find('Next')!.getBoundingClientRect();
+  await press('Next');
+  await vi.waitFor(() => expect(heading()).toBe('Lines'));
+  const tapped = () => document.elementFromPoint(x + width / 2, y + height / 2)!.closest('button');
+  expect([find('Finish')!.isConnected, tapped()]).toEqual([true, null]);
+  await vi.waitFor(() => expect(tapped()).toBe(find('Finish')));
+});
+
+test('keys go on at the line behind one that was deleted', async () => {
+  await open({ mode: 'E', keyValues: 'SO-1140' });
+  await press('Next');
+  const lines = () => [...document.querySelectorAll('.line-texts')].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(lines()).toHaveLength(5));
+  const [, , third] = lines();
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  document.querySelectorAll<HTMLElement>('[aria-label^="Delete "]')[1]!.click();
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe(third));
+  expect(lines()).toHaveLength(4);
+});
+
+test('a saved process leads back, and can not be sent again', async () => {
+  suite = startSession('OMAR');
+  new WallToWallPanel('Home').enter();
+  const entry = MenuEntry.of({ objName: 'price_revision', objType: 'P', title: 'Prices' });
+  await openScreen('editor', entry, { presets: { item_group: 'DAI', percent: '1' } });
+  await press('Finish');
+  await vi.waitFor(() => expect(document.querySelector('.successPage')).not.toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('[inert]')).toBeNull());
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true }));
+  expect([find('Finish'), find('Abort')]).toEqual([undefined, undefined]);
+  await press('Back');
+  expect(title()).toBe('Home');
+  expect(suite.requests.filter(({ body }) => body.includes('ACTION=start_process'))).toHaveLength(1);
+});
+
+test('a total that nobody can know is not shown as a figure', async () => {
+  await open({ mode: 'E', keyValues: 'SO-1140' }, { isOfflineEnabled: 'true' });
+  await press('Next');
+  const total = () => document.querySelector('.line-total')?.textContent;
+  await vi.waitFor(() => expect(total()).toMatch(/^5 linesAmount \d+\.\d\d$/));
+  state.offline = true;
+  await press('Add');
+  await vi.waitFor(() => expect(find('Done')).toBeDefined());
+  type('Detail2.6.item_code', 'I2001');
+  type('Detail2.6.qty', '2');
+  await press('Done');
+  await vi.waitFor(() => expect(total()).toBe('6 linesAmount –'));
+});
+
+test.each(['sales_order', 'customer'])(
+  'what was typed into a %s outlives the session, for its user alone',
+  async (objName) => {
+    const reference = objName === 'customer' ? 'city' : 'reference';
+    const entry = { objName, isOfflineEnabled: String(objName === 'sales_order') };
+    const field = () => document.querySelector<HTMLInputElement>(`[id="Detail1.1.${reference}"]`);
+    await open({ mode: 'E', keyValues: objName === 'customer' ? 'C1002' : 'SO-1140' }, entry);
+    type(`Detail1.1.${reference}`, 'typed');
+    endSession();
+    expect(field()).toBeNull();
+    await signIn('MAYA');
+    await vi.waitFor(() => expect(field()?.value).toBe('typed'));
+    if (objName === 'sales_order') await press('Next');
+    await press('Finish');
+    await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed'));
+    await press('Close');
+    const [saved] = recordsOf(suite.company, objName).find(([head]) => Object.values(head!.values).includes('typed'))!;
+    expect(saved!.values[reference]).toBe('typed');
+
+    await open({ mode: 'A' });
+    type('Detail1.1.reference', 'secret');
+    endSession();
+    await signIn('OMAR');
+    await signIn('MAYA');
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect([title(), document.body.textContent]).toEqual(['Home', expect.not.stringContaining('secret')]);
+  },
+);
+
+test('what waits on the device is opened again, outlives the session, and takes its own place', async () => {
+  const offline = { isOfflineEnabled: 'true' };
+  await open({ mode: 'E', keyValues: 'SO-1140' }, offline);
+  state.offline = true;
+  type('Detail1.1.reference', 'first');
+  // The lines are not on the device: the order can end without them.
+  await press('Next');
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
+  await press('Close');
+  await navigateToEditor((await listKept())[0]!);
+  await vi.waitFor(() => expect([title(), heading()]).toEqual(['Sales Orders', 'Order']));
+  type('Detail1.1.reference', 'second');
+  state.offline = false;
+  endSession();
+  await signIn('MAYA');
+  await vi.waitFor(() => expect(heading()).toBe('Order'));
+  state.offline = true;
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
+  expect(await listKept()).toHaveLength(1);
+  state.offline = false;
+  await sync();
+  const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+  expect([saved[0]!.values.reference, saved.length]).toEqual(['second', 6]);
+  (state.currentScreen as VeltoEditorContainer).close();
+});

@@ -1,0 +1,65 @@
+import { equalsIgnoreCase, escapeHtml } from '../../base/index.ts';
+import { h, showToolTipOnMobile, Widget } from '../../kit/index.ts';
+import { suiteAddress } from '../../net/index.ts';
+import type { EditorMode, EditorSession } from '../session/index.ts';
+
+const modes: Record<EditorMode, [label: string, image: string]> = {
+  A: ['Adding', 'addTransLblImg'],
+  E: ['Editing', 'editTransLblImg'],
+  V: ['View', 'viewTransLblImg'],
+};
+
+/** Names the record: the columns that the form wants told, else its key. */
+export function getKeyText({ details, data, way, key }: EditorSession): string {
+  const parts = details.getKeyInfo(way.place.formNo);
+  if (!parts.length) return key.replaceAll(':', '-');
+  const values = data.getRows(1)[0]?.values ?? {};
+  return parts
+    .map(({ label, column }) => {
+      const value = values[column] ?? '';
+      const shown = details.getOptions(1, column)?.get(value) ?? value;
+      return shown && label ? `${label}: ${shown}` : shown;
+    })
+    .filter(Boolean)
+    .join(', ');
+}
+
+/** Stands above a form's page: what is done, with which record, and the form's title. */
+export class FormHeader extends Widget {
+  /** Takes the focus when a page opens, so that a screen reader begins here. */
+  readonly heading = h('h2', { tabindex: -1 });
+  private readonly keyLabel = h('span', { id: 'keyInfoLabel', class: 'html-tooltip', rel: 'keyInfoLabel' });
+
+  constructor(private readonly session: EditorSession) {
+    super(h('div', { id: 'keyInfoHorizontalPanel', class: 'editorformMsgPanel editor-header' }));
+    const { details, way, mode, start } = session;
+    const [label, image] = modes[mode];
+    this.heading.textContent = way.place.isSelection ? 'Select' : (details.getForm(way.place.formNo)?.title ?? '');
+    const { clientImgPath: path, objType } = start.entry;
+    if (path && equalsIgnoreCase(objType.trim(), 'W')) {
+      const src = path.startsWith('/') ? suiteAddress(path) : path;
+      this.element.append(h('img', { src, alt: '', onerror: ({ target }) => (target as Element).remove() }));
+    }
+    this.element.append(
+      this.heading,
+      h('span', { class: 'editor-mode' }, h('span', { class: image, 'aria-hidden': true }), label),
+      this.keyLabel,
+    );
+    this.refresh();
+    this.onDispose(session.events.on('fields', () => this.refresh()));
+  }
+
+  /** A long text is cut off; a tap shows it whole. */
+  enableTip(): void {
+    showToolTipOnMobile(640, 'keyInfoLabel', 12);
+  }
+
+  private refresh(): void {
+    const text = getKeyText(this.session);
+    this.keyLabel.textContent = text;
+    // Where a text may still come, its line is there from the start: the fields below stay in their places.
+    this.keyLabel.hidden = !text && !this.session.details.getKeyInfo(this.session.way.place.formNo).length;
+    // The tip is markup, and what users have typed is none.
+    this.keyLabel.title = text.includes('<') ? escapeHtml(text) : text;
+  }
+}

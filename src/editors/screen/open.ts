@@ -1,0 +1,38 @@
+import { equalsIgnoreCase, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import type { ObjectStart } from '../../objects/index.ts';
+import type { MVeltoOffline } from '../../offline/index.ts';
+import { EditorSession } from '../session/index.ts';
+import { VeltoEditorContainer } from './container.ts';
+
+/** What an editor is opened with beside its menu entry. */
+export interface EditorArguments extends ObjectStart {
+  /** Goes on with a transaction that waits on the device. */
+  kept?: MVeltoOffline;
+  editorId?: string;
+  /** What is wrong with it so far. */
+  notice?: string;
+  /** It cannot be edited from there. */
+  isViewOnly?: boolean;
+}
+
+/** Opens a new transaction, or the record that has the key: to be viewed, unless the entry's mode says otherwise. */
+export function openEditor(
+  entry: MenuEntry,
+  { mode, keyValues = '', notice = '', isViewOnly = false, ...rest }: EditorArguments = {},
+): AppScreen {
+  const key = keyValues.replace(/:$/, '');
+  const wanted = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
+  const start = { entry, mode: mode ?? (key ? wanted : 'A'), key, ...rest };
+  const screen = new VeltoEditorContainer(new EditorSession(start), VeltoGlobal.getInstance().currentScreen);
+  screen.isViewOnly = isViewOnly;
+  void screen.show().then(() => notice && screen.tell(notice));
+  return screen;
+}
+
+/** Opens a transaction again that was not finished when its user had to sign in again. */
+export function goOnWith(session: EditorSession): void {
+  const screen = new VeltoEditorContainer(session, VeltoGlobal.getInstance().currentScreen);
+  screen.enter();
+  void screen.show().then(() => screen.tell('You can go on: everything you have entered is still here.', true));
+}

@@ -1,0 +1,56 @@
+import { messageOf, writeLog } from '../../base/index.ts';
+import { readFieldId, writeFieldId } from '../../contract/index.ts';
+import type { EditorScreen } from '../faces/index.ts';
+
+type PageFunction = ((...given: unknown[]) => unknown) | undefined;
+const page = window as unknown as Record<string, PageFunction>;
+
+const fieldIdOf = (element: Element | null) => element?.getAttribute('fieldId') ?? '';
+
+/** By these, page scripts and the formats that they draw read and change the editor at hand. */
+export function createPageFunctions(screen: EditorScreen): Record<string, PageFunction> {
+  /** Markup of fields that a script draws, by the field's name. */
+  const drawn = new Map<string, string>();
+  const nameOf = (element: Element | null) => `${readFieldId(fieldIdOf(element))?.name}.html`;
+
+  const getFldData = (fieldId: string) => screen.session.fields.get(fieldId);
+  const setFldData = (fieldId: string, value: string) => {
+    screen.session.fields.fill({ [fieldId]: value });
+    void screen.session.fields.itemChange(fieldId);
+  };
+  return {
+    getFldData,
+    setFldData,
+    setElemValue: (name: string, value: string) => setFldData(writeFieldId({ formNo: 1, domId: 1, name }), value),
+    openPophelpFromJs(name: string) {
+      const field = document.getElementById(writeFieldId({ ...screen.session.way.place, name }));
+      field?.parentElement?.querySelector<HTMLElement>('.pophelpImg-Editor')?.click();
+    },
+    closeEditorInMobile: () => screen.leave(),
+    setHtml: (html: string) => void drawn.set(nameOf(document.activeElement), html),
+    myfunction(value: string, elementId: string) {
+      const element = document.getElementById(elementId);
+      const html = drawn.get(nameOf(element));
+      const made = page.getValue?.(html, value, elementId, element?.getAttribute('format'));
+      if (element) setFldData(fieldIdOf(element), String(made ?? ''));
+    },
+    /** Rows that another page has put together for a form. */
+    setClipBoardData: (formNo: string | number, data: string) => screen.session.rows.take(Number(formNo), data),
+    setValueToItemCodeFields(elementId: string, value: string) {
+      try {
+        const element = document.getElementById(elementId) as HTMLInputElement | null;
+        if (!element) return;
+        element.value = value;
+        setFldData(fieldIdOf(element), value);
+        element.focus();
+      } catch (error) {
+        writeLog(`Exception inside setValueToItemCodeFields [[${messageOf(error)}`);
+      }
+    },
+    displayMessageInCompact(anchor: HTMLElement, tooltip: HTMLElement) {
+      tooltip.hidden = false;
+      tooltip.style.left = `${anchor.offsetLeft - 16}px`;
+    },
+    displayNoneInCompact: (_: HTMLElement, tooltip: HTMLElement) => void (tooltip.hidden = true),
+  } as Record<string, PageFunction>;
+}

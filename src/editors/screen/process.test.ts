@@ -1,0 +1,128 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { findObject, recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen } from '../../base/index.ts';
+import { MenuEntry, readProcessState, writeProcessWarning } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+
+contribute();
+let suite: TestSuite;
+
+beforeEach(() => {
+  suite = startSession('OMAR');
+  for (const name of ['month_end', 'stock_posting']) findObject(suite.company, name)!.lasts = 150;
+  new WallToWallPanel('Home').enter();
+});
+const find = (name: string) =>
+  [...document.querySelectorAll('button')].findLast(
+    (button) => (button.ariaLabel ?? button.textContent) === name && !button.closest('[inert]'),
+  );
+const press = async (name: string) => (await vi.waitFor(() => find(name) ?? expect.fail(`no button ${name}`))).click();
+const shows = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+const asked = (action: string) =>
+  suite.requests.filter(({ url, body }) => (url + body).includes(`ACTION=${action}`)).length;
+
+async function open(objName: string, presets: Record<string, string>): Promise<void> {
+  await openScreen('editor', MenuEntry.of({ objName, objType: 'P', title: 'The process' }), { presets });
+  await vi.waitFor(() => expect(document.querySelector('.form-fields')).not.toBeNull());
+}
+const closings = () => recordsOf(suite.company, 'month_end').length;
+
+test('a process starts after a warning, waits for the push message and ends in its summary', async () => {
+  await open('month_end', { month: '05' });
+  await press('Finish');
+  await shows('Nobody can post in May afterwards.');
+  await press('Cancel');
+  await shows('Not sent. Everything you have entered is still here');
+  expect(closings()).toBe(0);
+  await press('Finish');
+  await press('OK');
+  await shows('The process runs');
+  await shows('Transaction Completed #ID ME-1001');
+  expect(closings()).toBe(1);
+  await press('Close');
+
+  // The server finds out only while it works.
+  await open('month_end', { month: '05' });
+  await press('Finish');
+  await press('OK');
+  await shows('This month is closed.');
+  await press('OK');
+  await shows('Not sent.');
+  expect(document.querySelector('.form-fields')).not.toBeNull();
+  await press('Abort');
+});
+
+test('when the line breaks, the end is asked for as soon as it stands again', async () => {
+  await open('stock_posting', { site: 'S001' });
+  await press('Finish');
+  await shows('The process runs');
+  suite.network = false;
+  suite.breakLines();
+  await vi.waitFor(() => expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1));
+  expect(document.querySelector('#summary-maincontainer')).toBeNull();
+  suite.network = true;
+  window.dispatchEvent(new Event('online'));
+  await shows('Transaction Completed #ID SP-1001');
+  expect(asked('start_process')).toBe(1);
+  await press('Close');
+});
+
+test('a start whose answer is lost starts once', async () => {
+  await open('stock_posting', { site: 'S002' });
+  suite.try('half', { match: 'ACTION=start_process' });
+  await press('Finish');
+  await vi.waitFor(() => expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1));
+  await shows('Transaction Completed #ID SP-1001');
+  expect(asked('start_process')).toBe(1);
+  await press('Close');
+});
+
+test('nobody waits for what the server has forgotten', async () => {
+  findObject(suite.company, 'stock_posting')!.lasts = 60_000;
+  await open('stock_posting', { site: 'S001' });
+  await press('Finish');
+  await shows('The process runs');
+  const alert = vi.spyOn(window, 'alert').mockReturnValue();
+  suite.company.openEditors.clear();
+  suite.breakLines();
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringContaining('look first whether')));
+  await press('Abort');
+});
+
+test('nobody has to wait in front of it', async () => {
+  await open('stock_posting', { site: 'S001' });
+  await press('Finish');
+  await press('Go on working');
+  expect(document.querySelector('.titleLabel')!.textContent).toBe('Home');
+  await shows('The process has ended.');
+  await press('Show');
+  await shows('Transaction Completed #ID SP-1001');
+  await press('Close');
+  expect(document.querySelector('.titleLabel')!.textContent).toBe('Home');
+});
+
+test('a question that is open when the process ends stays in front of the summary', async () => {
+  await open('stock_posting', { site: 'S001' });
+  await press('Finish');
+  await shows('The process runs');
+  void VeltoAlertBox.getInstance().showAlert('Your session has expired.');
+  await shows('Transaction Completed #ID SP-1001');
+  const { x, y } = document.querySelector('#customAlertBox')!.getBoundingClientRect();
+  expect(document.elementFromPoint(x + 20, y + 20)!.closest('dialog')!.id).toBe('customAlertBox');
+  await press('OK');
+  await press('Close');
+});
+
+test('what a process answers', () => {
+  expect(readProcessState(writeProcessWarning('Really, a~b?'))).toEqual({ state: 'warning', question: 'Really, a~b?' });
+  expect(() => readProcessState('<Process state="runn')).toThrow('only a part');
+  expect(readProcessState('OMAR1~<Root><a>x~y</a></Root>')).toEqual({
+    state: 'ended',
+    editorId: 'OMAR1',
+    dataXml: '<Root><a>x~y</a></Root>',
+  });
+});

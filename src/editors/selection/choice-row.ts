@@ -1,0 +1,163 @@
+import { mdiChevronDown, mdiInformationOutline } from '@mdi/js';
+import type { FormField, TransactionRow } from '../../contract/index.ts';
+import { h, icon, Panel, Widget } from '../../kit/index.ts';
+import { isOwn } from '../../objects/index.ts';
+import type { FieldHost, InputField } from '../../widgets/index.ts';
+import { FieldController, type RowOwner } from '../freeform/index.ts';
+import { RowLinks, showLinkPopup } from '../lines/index.ts';
+import { findWorth, type EditorSession } from '../session/index.ts';
+
+/** The list, as its rows know it. What is the same for all of them is worked out once. */
+export interface ChoiceOwner {
+  readonly session: EditorSession;
+  readonly formNo: number;
+  readonly host: FieldHost;
+  /** Filled in on the row, and those that show when it is opened. */
+  readonly inline: readonly FormField[];
+  readonly further: readonly FormField[];
+  find(domId: number): TransactionRow;
+  describe(row: TransactionRow): HTMLElement[];
+  reveal(row: ChoiceRow): void;
+  goOn(row: ChoiceRow, field: FormField): boolean;
+  /** The row has opened: the one before closes. */
+  opened(row: ChoiceRow): void;
+}
+
+/** A row to tick and to fill in. It is an empty place in its list until it comes near the screen. */
+export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
+  readonly session: EditorSession;
+  readonly formNo: number;
+  readonly host: FieldHost;
+  private fields: FieldController | undefined;
+  private readonly tick = h('input', { type: 'checkbox' });
+  private readonly worth = h('output', { class: 'choice-worth' });
+  private more: Panel | undefined;
+  private toggle: HTMLButtonElement | undefined;
+  private links: RowLinks | undefined;
+
+  constructor(
+    private readonly owner: ChoiceOwner,
+    readonly domId: number,
+  ) {
+    super(h('li', { class: 'choice' }));
+    this.session = owner.session;
+    this.formNo = owner.formNo;
+    this.host = owner.host;
+  }
+
+  get row(): TransactionRow {
+    return this.owner.find(this.domId);
+  }
+
+  draw(): void {
+    if (this.fields) return;
+    const { domId, element, formNo, owner, session, tick, row } = this;
+    this.fields = new FieldController(this);
+    tick.addEventListener('change', () => void session.selection.tick(formNo, domId, tick.checked));
+    const described = h('span', { class: 'choice-texts' }, ...owner.describe(row));
+    element.append(h('label', { class: 'choice-name' }, tick, described), this.worth);
+    if (row.values.additional_info) element.append(this.createInfoButton());
+    if (owner.further.length) element.append((this.toggle = this.createToggle(described.textContent.trim())));
+    element.classList.toggle('expands', owner.further.length > 0);
+    if (owner.inline.length) this.addFields(this, owner.inline);
+    this.refresh();
+  }
+
+  private addFields(place: Panel, fields: readonly FormField[]): void {
+    const area = place.add(new Panel(h('div', { class: 'choice-fields' })));
+    for (const field of fields) area.add(this.fields!.create(field));
+  }
+
+  /** Shows what is chosen and worked out by now. */
+  refresh(): void {
+    const { row, session, formNo } = this;
+    const isChosen = isOwn(row);
+    this.element.classList.toggle('chosen', isChosen);
+    this.tick.checked = isChosen;
+    const worth = findWorth(session.details, formNo);
+    this.worth.textContent = (isChosen && worth && row.values[worth.name]) || '';
+    this.links?.dispose();
+    const hasLinks = isChosen && (row.taxes !== undefined || session.details.getSubForms(formNo).length > 0);
+    this.links = hasLinks ? this.add(new RowLinks(session, row)) : undefined;
+  }
+
+  private createInfoButton(): HTMLElement {
+    const show = () => void showLinkPopup(this.session.objName, this.row.values.additional_info!);
+    return h(
+      'button',
+      { type: 'button', 'aria-label': 'More information', onclick: show },
+      icon(mdiInformationOutline),
+    );
+  }
+
+  // Opened in its place
+
+  private createToggle(name: string): HTMLButtonElement {
+    const toggle = () => (this.open = !this.open);
+    const attributes = {
+      type: 'button',
+      class: 'choice-toggle',
+      'aria-expanded': 'false',
+      'aria-label': `Open ${name}`,
+    };
+    return h('button', { ...attributes, onclick: toggle }, icon(mdiChevronDown));
+  }
+
+  get open(): boolean {
+    return this.element.classList.contains('open');
+  }
+  set open(isOpen: boolean) {
+    this.draw();
+    if (!this.toggle || isOpen === this.open) return;
+    this.more ??= this.createMore();
+    this.element.classList.toggle('open', isOpen);
+    this.toggle.ariaExpanded = String(isOpen);
+    this.more.element.hidden = !isOpen;
+    if (!isOpen) return;
+    this.owner.opened(this);
+    this.element.scrollIntoView({ block: 'nearest' });
+  }
+
+  private createMore(): Panel {
+    const { domId, formNo, session } = this;
+    const more = this.add(new Panel(h('div', { class: 'choice-more', hidden: true })));
+    this.addFields(more, this.owner.further);
+    const close = (isWanted: boolean) => () => {
+      if (isWanted && !this.check()) return;
+      void session.selection.tick(formNo, domId, isWanted);
+      this.open = false;
+      this.toggle!.focus({ preventScroll: true });
+    };
+    const title = this.element.querySelector('.row-title')!.textContent.trim();
+    const button = (name: string, style: string, isWanted: boolean) =>
+      h('button', { type: 'button', class: style, 'aria-label': `${name} ${title}`, onclick: close(isWanted) }, name);
+    const buttons = h(
+      'div',
+      { class: 'choice-buttons' },
+      button('Deselect', 'choice-drop', false),
+      button('Done', 'choice-take', true),
+    );
+    more.add(new Widget(buttons));
+    return more;
+  }
+
+  // As the fields know it
+
+  focus(name: string): void {
+    this.draw();
+    this.fields!.focus(name);
+  }
+  check(): boolean {
+    const { values } = this.row;
+    this.draw();
+    if (this.owner.further.some(({ name, required }) => required && !values[name])) this.open = true;
+    return this.fields!.check();
+  }
+  reveal(input: InputField): void {
+    if (this.more?.element.contains(input.element)) this.open = true;
+    this.owner.reveal(this);
+  }
+  goOn(field: FormField): boolean {
+    return this.owner.inline.includes(field) && this.owner.goOn(this, field);
+  }
+}

@@ -1,0 +1,247 @@
+import { getDefaultDisplayName } from '../../base/index.ts';
+import { readFieldId, type FormField, type FormView, type TransactionRow } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { isOwn } from '../../objects/index.ts';
+import { compileRowPicture, compileRowTitle, type FieldHost } from '../../widgets/index.ts';
+import type { FormPage } from '../faces/index.ts';
+import { describeWorth, ListTools } from '../lines/index.ts';
+import { findWorth, type EditorSession } from '../session/index.ts';
+import { ChoiceRow, type ChoiceOwner } from './choice-row.ts';
+import { Chunk } from './chunk.ts';
+import { ChoiceGroups } from './groups.ts';
+import './selection.css';
+
+export * from './offer.ts';
+
+/** So many fields stand on a row; the others show when it is opened. */
+const mostInline = 3;
+
+const filters: [FormView['filter'], string][] = [
+  ['A', 'All'],
+  ['S', 'Selected'],
+  ['U', 'Unselected'],
+];
+
+/** A list in which rows are ticked and filled in where they stand: plain, in groups, or as cards. */
+export class SelectionList extends Panel implements FormPage, ChoiceOwner {
+  readonly formNo: number;
+  readonly host: FieldHost;
+  readonly inline: readonly FormField[];
+  readonly further: readonly FormField[];
+  private readonly view: FormView;
+  private readonly tools: ListTools;
+  private readonly rows: readonly ChoiceRow[];
+  private readonly groups: ChoiceGroups | null = null;
+  private readonly chunks: Chunk[] = [];
+  private readonly summary = h('p', { class: 'line-total choice-total', role: 'status' });
+  private readonly drawTitle: ReturnType<typeof compileRowTitle>;
+  private readonly drawPicture: ReturnType<typeof compileRowPicture>;
+  /** Stand in fields of their own, or over the rows: a title does not repeat them. */
+  private readonly toldElsewhere: Set<string>;
+  private filter: FormView['filter'];
+  private known: readonly TransactionRow[] = [];
+  private byNumber = new Map<number, TransactionRow>();
+  private openRow: ChoiceRow | null = null;
+  private firstWrong: ChoiceRow | null = null;
+  private isTelling = false;
+
+  constructor(readonly session: EditorSession) {
+    super(h('div', { class: 'choice-list' }));
+    const { details, selection, way } = session;
+    const { formNo } = way.place;
+    this.formNo = formNo;
+    this.view = details.getView(formNo);
+    this.filter = this.view.filter;
+    this.host = selection.hostOf(formNo);
+    const fields = selection.getEntryFields(formNo);
+    const count = this.view.opensRows ? 0 : fields.length > mostInline ? mostInline - 1 : mostInline;
+    this.inline = fields.slice(0, count);
+    this.further = fields.slice(count);
+    this.drawTitle = compileRowTitle(details, formNo);
+    this.drawPicture = compileRowPicture(details, formNo);
+    const worth = findWorth(details, formNo);
+    const { group, across } = this.view;
+    this.toldElsewhere = new Set([...fields.map(({ name }) => name), worth?.name ?? '', group, across]);
+
+    const placeholder = group ? 'Search Product' : 'Search';
+    this.tools = this.add(new ListTools(session, () => this.narrow(), { placeholder, isLong: true }));
+    this.element.append(this.createFilterOptions());
+    this.rows = session.rows.list().map(({ domId }) => new ChoiceRow(this, domId));
+    if (group) {
+      this.groups = this.add(new ChoiceGroups(details, formNo, this.view, this.rows));
+      this.chunks.push(...this.groups.chunks);
+    } else this.addList();
+    this.element.append(this.summary);
+    this.chunks[0]?.draw();
+    this.drawWhenNear();
+
+    const shown = new Map(this.rows.map((row) => [row.domId, row]));
+    const find = (fieldId: string) => {
+      const field = readFieldId(fieldId);
+      return field?.formNo === formNo ? shown.get(field.domId) : undefined;
+    };
+    const follow = (changed: Iterable<ChoiceRow | undefined>) => {
+      for (const row of new Set(changed)) row?.refresh();
+      this.tellSoon();
+    };
+    this.onDispose(session.events.on('fields', (ids) => follow(ids.map(find))));
+    this.onDispose(session.events.on('selection', ({ domId }) => follow([shown.get(domId)])));
+    // A fault may stand at a row that nobody has seen yet.
+    this.onDispose(
+      session.events.on('faults', () => [...session.fields.faults.keys()].forEach((id) => find(id)?.draw())),
+    );
+    this.narrow();
+  }
+
+  private addList(): void {
+    const isCards = this.session.details.getTabType(this.formNo) === 'C';
+    const list = this.add(new Panel(h('div')));
+    list.element.style.setProperty('--cards', String(Math.max(1, this.view.columns)));
+    for (const chunk of Chunk.of(this.rows, isCards ? 'choice-cards' : 'choice-lines'))
+      this.chunks.push(list.add(chunk));
+  }
+
+  private drawWhenNear(): void {
+    const chunks = new Map<Element, Chunk>(this.chunks.map((chunk) => [chunk.element, chunk]));
+    // Half a screen ahead, also inside the part of the page that scrolls.
+    const margins = { rootMargin: '50%', scrollMargin: '50%' };
+    const watch = new IntersectionObserver((seen) => {
+      for (const { isIntersecting, target } of seen) {
+        if (!isIntersecting) continue;
+        chunks.get(target)!.draw();
+        watch.unobserve(target);
+      }
+    }, margins);
+    for (const element of chunks.keys()) watch.observe(element);
+    this.onDispose(() => watch.disconnect());
+  }
+
+  // What shows
+
+  private createFilterOptions(): HTMLElement {
+    const options = filters.map(([filter, name]) => {
+      const choose = () => {
+        this.filter = filter;
+        this.narrow();
+      };
+      const attributes = { type: 'radio', name: `filter-${this.formNo}`, checked: filter === this.filter };
+      return h('label', {}, h('input', { ...attributes, onchange: choose }), h('span', {}, name));
+    });
+    return h('div', { class: 'choice-filter', role: 'radiogroup', 'aria-label': 'Show' }, ...options);
+  }
+
+  /** A row that is ticked stays in its place until the user asks for others. */
+  private narrow(): void {
+    const { filter, groups, tools } = this;
+    tools.follow();
+    for (const choice of this.rows) {
+      const { row } = choice;
+      const isWanted = filter === 'A' || isOwn(row) === (filter === 'S');
+      choice.element.hidden = !isWanted || !tools.keeps(row, this.getNames(row));
+    }
+    for (const chunk of this.chunks) chunk.follow();
+    this.tell();
+    if (tools.isSearching) groups?.openFound();
+  }
+
+  /** A group is found by its name too. */
+  private getNames({ values }: TransactionRow): Record<string, string> {
+    const { group } = this.view;
+    const name = this.session.details.getOptions(this.formNo, group)?.get(values[group] ?? '');
+    return name ? { [group]: name } : {};
+  }
+
+  /** One key may change a row in several steps. */
+  private tellSoon(): void {
+    if (this.isTelling) return;
+    this.isTelling = true;
+    queueMicrotask(() => {
+      this.isTelling = false;
+      if (!this.disposed) this.tell();
+    });
+  }
+
+  private tell(): void {
+    const { groups, session, summary } = this;
+    const chosen = this.rows.map(({ row }) => row).filter(isOwn);
+    groups?.follow();
+    const isEmpty = this.rows.every(({ element }) => element.hidden);
+    const words = isEmpty ? this.describeNothing() : `${chosen.length || 'None'} selected`;
+    summary.replaceChildren(h('span', {}, words), ...describeWorth(session, chosen));
+  }
+
+  private describeNothing(): string {
+    if (this.rows.length) return 'Nothing here fits.';
+    // The server is asked again by any step.
+    const isUnseen = this.session.server.isAlone;
+    return isUnseen
+      ? 'This list is not on the device yet. Once you are connected, go back a page and on again to see it.'
+      : 'There is nothing to choose from.';
+  }
+
+  describe({ values }: TransactionRow): HTMLElement[] {
+    const { toldElsewhere, session, formNo } = this;
+    const named = Object.fromEntries(Object.entries(values).filter(([name]) => !toldElsewhere.has(name)));
+    const title = this.drawTitle(named);
+    const facts = (session.details.getLayout(formNo)?.fields ?? []).filter(
+      ({ name, visible }) => visible && named[name] && !title.columns.includes(name),
+    );
+    const texts = facts.map((field) => {
+      const value = field.options?.get(named[field.name]!) ?? named[field.name]!;
+      return h('small', {}, `${field.label || getDefaultDisplayName(field.name)} ${value}`);
+    });
+    return [...this.drawPicture(values), title.element, ...texts];
+  }
+
+  // What rows ask for
+
+  /** Everything that follows a change asks for all rows. */
+  find(domId: number): TransactionRow {
+    const rows = this.session.data.getRows(this.formNo);
+    if (rows !== this.known) {
+      this.known = rows;
+      this.byNumber = new Map(rows.map((row) => [row.domId, row]));
+    }
+    return this.byNumber.get(domId)!;
+  }
+
+  opened(row: ChoiceRow): void {
+    const before = this.openRow;
+    this.openRow = row;
+    if (before && before !== row) before.open = false;
+  }
+
+  goOn(from: ChoiceRow, { name }: FormField): boolean {
+    const shown = this.rows.filter(({ element }) => element.checkVisibility());
+    const next = shown[shown.indexOf(from) + 1];
+    next?.focus(name);
+    return next !== undefined;
+  }
+
+  /** Of several rows the first one comes into view. */
+  reveal(row: ChoiceRow): void {
+    if (!this.firstWrong) requestAnimationFrame(() => this.showWrong());
+    const isBefore = this.firstWrong && this.rows.indexOf(this.firstWrong) < this.rows.indexOf(row);
+    if (!isBefore) this.firstWrong = row;
+  }
+  private showWrong(): void {
+    const row = this.firstWrong!;
+    this.firstWrong = null;
+    row.element.hidden = false;
+    for (const chunk of this.chunks) chunk.follow();
+    this.groups?.follow();
+    this.groups?.reveal(row);
+    row.element.scrollIntoView({ block: 'center' });
+  }
+
+  // As a page
+
+  focusFirst(): void {
+    this.element.querySelector<HTMLElement>('input[type=search]')?.focus();
+  }
+
+  /** Only what is chosen must be complete. */
+  check(): boolean {
+    return this.rows.filter(({ row }) => isOwn(row)).every((row) => row.check());
+  }
+}

@@ -1,0 +1,333 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry, readTaxLines, readTransaction } from '../../contract/index.ts';
+import { listKept, sync } from '../../offline/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+import type { EditorArguments, VeltoEditorContainer } from '../screen/index.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+contribute();
+
+beforeEach(() => {
+  suite = startSession();
+  new WallToWallPanel('Home').enter();
+  return () => (state.currentScreen as WallToWallPanel).dispose();
+});
+
+const find = <E extends Element>(selector: string, text = '') =>
+  vi.waitFor(() => {
+    const found = [...document.querySelectorAll<E & HTMLElement>(selector)].find(
+      (element) => (element.ariaLabel ?? element.textContent).includes(text) && element.checkVisibility(),
+    );
+    return found ?? expect.fail(`nothing like ${selector} "${text}"`);
+  });
+const press = async (name: string) => {
+  const button = await vi.waitFor(() => {
+    const named = [...document.querySelectorAll('button')].find(({ ariaLabel, textContent }) =>
+      [ariaLabel, textContent].includes(name),
+    );
+    return named?.checkVisibility() && !named.closest('[inert]') ? named : expect.fail(`no button ${name}`);
+  });
+  button.click();
+};
+/** Looks for a row as the user does. */
+async function choice(name: string): Promise<HTMLLIElement> {
+  await search(name);
+  return find<HTMLLIElement>('.choice', name);
+}
+async function search(text: string): Promise<void> {
+  const box = await find<HTMLInputElement>('input[type=search]');
+  box.value = text;
+  box.dispatchEvent(new Event('input'));
+}
+const isTicked = async (name: string) => (await choice(name)).querySelector('input')!.checked;
+
+async function type(row: string, label: string, value: string): Promise<void> {
+  const fields = [...(await choice(row)).querySelectorAll('.inputField')];
+  const input = fields.find(({ textContent }) => textContent.includes(label))!.querySelector('input')!;
+  input.focus();
+  input.value = value;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+const session = () => (state.currentScreen as VeltoEditorContainer).session;
+
+async function open(objName: string, args: EditorArguments = { mode: 'A' }, isOfflineEnabled = 'false') {
+  await openScreen('editor', MenuEntry.of({ objName, objType: 'T', title: objName, isOfflineEnabled }), args);
+  await find('.main-flowpanel-container');
+  if (args.mode === 'A') session().fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+  await press('Next');
+}
+
+const linesOf = (objName: string, key?: string) => {
+  const records = recordsOf(suite.company, objName);
+  const record = key ? records.find(([head]) => head!.dbId === key) : records.at(-1);
+  return record!.filter(({ formNo }) => formNo === 2).map(({ values }) => values);
+};
+const sent = (action: string) =>
+  suite.requests
+    .map(({ body }) => new URLSearchParams(body))
+    .filter((body) => body.get('ACTION') === action)
+    .map((body) => readTransaction(body.get('DETAIL_XML') ?? '<Root/>').rows);
+async function finish(): Promise<void> {
+  await press('Finish');
+  await find('p, div', 'Transaction Completed');
+}
+
+describe('rows that the server offers', () => {
+  test('are ticked by typing, and only they are saved, as they were typed', async () => {
+    await open('order_pad');
+    await type('Assam, small', 'Quantity', '12');
+    await type('Almonds & raisins, large', 'Quantity', '3');
+    await type('Almonds & raisins, large', 'Note', '<b>5 ]]> & 6');
+    await type('Earl Grey, small', 'Quantity', '9');
+    expect([await isTicked('Assam, small'), await isTicked('Assam, large')]).toEqual([true, false]);
+    // The server has heard of it by now.
+    await vi.waitFor(() => expect(sent('ITEM_CHANGE')).toHaveLength(3));
+    expect(sent('ITEM_CHANGE').map((rows) => rows.length)).toEqual([1, 1, 1]);
+    (await choice('Earl Grey, small')).querySelector('input')!.click();
+    expect((await choice('Earl Grey, small')).querySelector<HTMLInputElement>('.inputField input')!.value).toBe('');
+    expect((await find('.choice-total')).textContent).toMatch(/^2 selected/);
+    await finish();
+    expect(linesOf('order_pad')).toMatchObject([
+      { descr: 'Assam, small', qty: '12' },
+      { descr: 'Almonds & raisins, large', qty: '3', note: '<b>5 ]]> & 6' },
+    ]);
+  });
+
+  test('one that is refused among many says so at its row, and the others wait with it', async () => {
+    await open('order_pad');
+    for (const [name, quantity] of [
+      ['Assam, small', '1'],
+      ['Earl Grey, large', '-5'],
+      ['Still water, small', '2'],
+    ])
+      // prettier-ignore
+      await type(name!, 'Quantity', quantity!);
+    await press('Finish');
+    const fault = await find('.choice .fieldErrTooltiptext', 'must be a number');
+    expect(fault.closest('.choice')!.textContent).toContain('Earl Grey, large');
+    await type('Earl Grey, large', 'Quantity', '5');
+    await finish();
+    expect(linesOf('order_pad').map(({ qty }) => qty)).toEqual(['1', '5', '2']);
+  });
+
+  test('without a network they are those that the device has seen, and arrive whole', async () => {
+    await open('order_pad', { mode: 'A' }, 'true');
+    await type('Assam, small', 'Quantity', '1');
+    await finish();
+    await press('Close');
+    state.offline = true;
+    await open('order_pad', { mode: 'A' }, 'true');
+    expect(await isTicked('Assam, small')).toBe(false);
+    await type('Green tea, large', 'Quantity', '7');
+    await type('Wafers, medium', 'Quantity', '8');
+    await press('Finish');
+    await find('p, div', 'It waits to be sent.');
+    state.offline = false;
+    await sync();
+    expect([await listKept(), linesOf('order_pad')]).toMatchObject([
+      [],
+      [
+        { descr: 'Green tea, large', qty: '7' },
+        { descr: 'Wafers, medium', qty: '8' },
+      ],
+    ]);
+  });
+
+  test('without a network they hold nothing of the record in which the device has seen them', async () => {
+    const [{ descr = '' } = {}] = linesOf('order_pad', 'OP-1001');
+    await open('order_pad', { mode: 'E', keyValues: 'OP-1001' }, 'true');
+    expect(await isTicked(descr)).toBe(true);
+    await finish();
+    await press('Close');
+
+    // Of another record the device does not know what is chosen.
+    const entry = MenuEntry.of({ objName: 'order_pad', objType: 'T', title: 'order_pad', isOfflineEnabled: 'true' });
+    await openScreen('editor', entry, { mode: 'E', keyValues: 'OP-1003' });
+    await find('.main-flowpanel-container');
+    state.offline = true;
+    await press('Next');
+    await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith(expect.stringContaining('not on the device')));
+    expect(document.querySelector('.choice')).toBeNull();
+    await press('Abort');
+
+    await openScreen('editor', entry, { mode: 'A' });
+    await find('.main-flowpanel-container');
+    session().fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.visited_on': '01/01/2027' });
+    await press('Next');
+    expect((await choice(descr)).querySelector<HTMLInputElement>('.inputField input')!.value).toBe('');
+    expect(
+      session()
+        .data.getRows(2)
+        .filter(({ dbId, state: known }) => dbId || known?.status !== 'N'),
+    ).toEqual([]);
+  });
+
+  test('a saved one that is unticked is gone, also from the device', async () => {
+    const [first, second] = linesOf('order_pad', 'OP-1001');
+    await open('order_pad', { mode: 'E', keyValues: 'OP-1001' }, 'true');
+    expect(await isTicked(first!.descr!)).toBe(true);
+    state.offline = true;
+    (await choice(first!.descr!)).querySelector('input')!.click();
+    await press('Finish');
+    await find('p, div', 'It waits to be sent.');
+    state.offline = false;
+    await sync();
+    expect(linesOf('order_pad', 'OP-1001')).toEqual([second]);
+  });
+});
+
+describe('what a lookup offers', () => {
+  const shown = () => [...document.querySelectorAll('.line-list .row-title b')].map(({ textContent }) => textContent);
+
+  test('joins the lines at Done; what was unticked leaves them', async () => {
+    await open('sales_order', { mode: 'E', keyValues: 'SO-1140' });
+    await find('.line-list li');
+    const before = shown();
+    await press('Select');
+    await find('.choice');
+    (await choice(before[0]!)).querySelector('input')!.click();
+    (await choice('Brown sugar')).querySelector('input')!.click();
+    await type('Black tea', 'Quantity', '30');
+    await press('Done');
+    await find('.line-list li');
+    expect(shown()).toEqual([...before.slice(1), 'Brown sugar', 'Black tea']);
+    await finish();
+    const saved = linesOf('sales_order', 'SO-1140').map(({ item_descr, qty }) => `${item_descr} ${qty}`);
+    expect(saved.slice(-2)).toEqual(['Brown sugar 1', 'Black tea 30']);
+    expect(saved).toHaveLength(before.length + 1);
+  });
+
+  test('leaves no trace after Cancel, on the server neither', async () => {
+    await open('sales_order', { mode: 'E', keyValues: 'SO-1140' });
+    await find('.line-list li');
+    const before = linesOf('sales_order', 'SO-1140');
+    await press('Select');
+    await find('.choice');
+    await type(before[0]!.item_descr!, 'Quantity', '999');
+    await type('Black tea', 'Quantity', '30');
+    await press('Cancel');
+    await press('OK');
+    await find('.line-list li');
+    await finish();
+    expect(linesOf('sales_order', 'SO-1140')).toEqual(before);
+  });
+
+  test('takes what is typed into the next row while the first is worked out', async () => {
+    await open('sales_order', { mode: 'E', keyValues: 'SO-1140' });
+    await find('.line-list li');
+    const [first, second] = linesOf('sales_order', 'SO-1140').map((line) => line.item_descr!);
+    await press('Select');
+    await find('.choice');
+    suite.try('delay', { match: 'ITEM_CHANGE', milliseconds: 100 });
+    await type(first!, 'Quantity', '7');
+    await type(second!, 'Quantity', '8');
+    await session().fields.settle();
+    await press('Done');
+    await find('.line-list li');
+    await finish();
+    expect(linesOf('sales_order', 'SO-1140').map(({ qty }) => qty)).toEqual(['7', '8', ...[5, 22, 39].map(String)]);
+  });
+
+  test('stays open with all that was typed when the server does not answer', async () => {
+    await open('sales_order', { mode: 'E', keyValues: 'SO-1140' });
+    await find('.line-list li');
+    await press('Select');
+    await find('.choice');
+    await type('Black tea', 'Quantity', '30');
+    await session().fields.settle();
+    suite.try('status500', { match: 'VALIDATE' });
+    await press('Done');
+    await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
+    expect(await isTicked('Black tea')).toBe(true);
+    await press('Done');
+    await find('.line-list li', 'Black tea');
+  });
+});
+
+test('groups tell how many of their rows are chosen, and are found by name', async () => {
+  await open('store_check');
+  await type('Assam, small', 'Facings', '4');
+  const marks = () =>
+    [...document.querySelectorAll<HTMLElement>('.groupHeader .count-badge')]
+      .filter(({ style }) => style.visibility === 'visible')
+      .map((mark) => [mark.closest('.veltoGroupBox')!.id, mark.textContent]);
+  expect(marks()).toEqual([['Tea', '1']]);
+  await search('nuts');
+  const groups = [...document.querySelectorAll<HTMLElement>('.veltoGroupBox')].filter((group) => !group.hidden);
+  expect(groups.map(({ id }) => id)).toEqual(['Nuts']);
+  await find('.choice', 'Cashews, small');
+});
+
+test('what was entered in one check is not there in the next, without a network', async () => {
+  await open('store_check', { mode: 'A' }, 'true');
+  await type('Assam, small', 'Facings', '4');
+  await press('Next');
+  await choice('Renew price tags');
+  // The server tells the list anew, with what is chosen by now.
+  await press('Previous');
+  expect(await isTicked('Assam, small')).toBe(true);
+  for (const task of ['Next', 'Next', 'Finish']) {
+    await session().fields.settle();
+    await press(task);
+  }
+  await find('p, div', 'Transaction Completed');
+  await press('Close');
+  state.offline = true;
+  await open('store_check', { mode: 'A' }, 'true');
+  const field = (await choice('Assam, small')).querySelector<HTMLInputElement>('.inputField input')!;
+  expect([await isTicked('Assam, small'), field.value]).toEqual([false, '']);
+});
+
+test('a long order that is only viewed is searched too', async () => {
+  const record = recordsOf(suite.company, 'order_pad').find(([head]) => head!.dbId === 'OP-1001')!;
+  const [line] = record.filter(({ formNo }) => formNo === 2);
+  for (let domId = 11; domId < 21; domId++)
+    record.push({ ...structuredClone(line!), domId, values: { ...line!.values, descr: `Blend ${domId}` } });
+  await open('order_pad', { mode: 'V', keyValues: 'OP-1001' });
+  await search('blend 12');
+  expect((await find('.line-list li')).textContent).toContain('Blend 12');
+  expect((await find('.line-total')).textContent).toMatch(/^1 of 12 lines/);
+});
+
+test('a row that opens in its place tells there what is missing', async () => {
+  await open('store_check');
+  await press('Next');
+  (await choice('Renew price tags')).querySelector('input')!.click();
+  await press('Next');
+  const fault = await find('.choice.open .fieldErrTooltiptext', 'Result must be filled.');
+  expect(fault.closest('.choice')!.textContent).toContain('Renew price tags');
+  await press('Deselect Renew price tags');
+  await press('Next');
+  expect(await choice('Counter stand')).toBeDefined();
+});
+
+test('taxes follow a changed percentage, and are saved with their line', async () => {
+  await open('van_sale', { mode: 'E', keyValues: 'VS-1001' });
+  const taxes = () => {
+    const row = recordsOf(suite.company, 'van_sale')[0]!.find(({ formNo }) => formNo === 2)!;
+    return readTaxLines(row.taxes).map(({ values }) => [values.tax_perc, values.tax_amt]);
+  };
+  await press('Taxes2');
+  (await find('.line-list [role=button]', 'VAT-Value added tax')).click();
+  const percent = await find<HTMLInputElement>('input[id$=tax_perc]');
+  const amount = () => document.querySelector<HTMLInputElement>('input[id$=tax_amt]')!.value;
+  const before = Number(amount());
+  percent.value = '14';
+  percent.dispatchEvent(new Event('change', { bubbles: true }));
+  await vi.waitFor(() => expect(Number(amount())).toBeCloseTo(2 * before, 1));
+  await press('Done');
+  await press('Back');
+  await finish();
+  expect(taxes()).toEqual([
+    ['14', expect.anything()],
+    ['1.50', expect.anything()],
+  ]);
+});

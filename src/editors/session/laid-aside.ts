@@ -1,0 +1,46 @@
+import { VeltoConstants } from '../../base/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+import { rawStore } from '../../storage/index.ts';
+import type { EditorSession } from './session.ts';
+
+interface LaidAside {
+  user: string;
+  /** Application and site that he works in. */
+  place: string;
+  session: EditorSession;
+}
+
+let laidAside: LaidAside[] = [];
+
+const whoWorksWhere = (): Omit<LaidAside, 'session'> => ({
+  user: `${getHostUrl()} ${VeltoConstants.userId.toUpperCase()}`,
+  place: `${VeltoConstants.conApplNm} ${rawStore.get('siteCode')}`,
+});
+
+/** Keeps a transaction that is not finished for its user, who has to sign in again. */
+export function layAside(session: EditorSession): void {
+  if (session.isLaidAside) return;
+  session.isLaidAside = true;
+  laidAside.push({ ...whoWorksWhere(), session });
+}
+
+/** Someone has signed in. What another user has left is gone; the server has forgotten his own. */
+export function claimLaidAside(): void {
+  const { user } = whoWorksWhere();
+  const others = laidAside.filter((left) => left.user !== user);
+  laidAside = laidAside.filter((left) => left.user === user);
+  for (const { session } of others) {
+    session.isLaidAside = false;
+    session.end();
+  }
+  for (const { session } of laidAside) session.server.isBehind = true;
+}
+
+/** What the user has left where he works now. */
+export function takeUp(): EditorSession[] {
+  const { place } = whoWorksWhere();
+  const taken = laidAside.filter((left) => left.place === place);
+  laidAside = laidAside.filter((left) => left.place !== place);
+  for (const { session } of taken) session.isLaidAside = false;
+  return taken.map(({ session }) => session);
+}

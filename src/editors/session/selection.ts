@@ -1,0 +1,224 @@
+import {
+  readFieldId,
+  splitKey,
+  writeFieldId,
+  type FormField,
+  type RowValues,
+  type TransactionRow,
+} from '../../contract/index.ts';
+import { isOwn, taxForm } from '../../objects/index.ts';
+import type { FieldHost } from '../../widgets/index.ts';
+import type { EditorSession } from './session.ts';
+
+/** A list in which the user chooses rows and fills them in where they stand. The server takes it in as a whole. */
+export class Selection {
+  /** What he has touched, as it was before: by form and row. */
+  private readonly touched = new Map<number, Map<number, TransactionRow>>();
+  /** What the fields of a chosen row begin with, by form. */
+  private readonly beginnings = new Map<number, RowValues>();
+
+  constructor(private readonly session: EditorSession) {}
+
+  /** Whether the list at hand is one. */
+  get isOpen(): boolean {
+    const { details, isReadOnly, way } = this.session;
+    const { formNo, domId, isSelection } = way.place;
+    return (
+      !isReadOnly && domId === 0 && (isSelection ?? (details.getView(formNo).isSelection && !this.findSource(formNo)))
+    );
+  }
+
+  /** The field whose lookup offers rows for a form. Without one the server offers them with the form. */
+  findSource(formNo: number): FormField | undefined {
+    const { details } = this.session;
+    if (!details.getView(formNo).isSelection) return undefined;
+    const name = this.getKeyColumns(formNo).find((column) => details.pophelps.has(column));
+    return name ? details.getField(formNo, name) : undefined;
+  }
+
+  private getKeyColumns(formNo: number): string[] {
+    const { details } = this.session;
+    const above = splitKey(details.getForm(formNo)?.parentKeyCol ?? '');
+    return details.getKeyColumns(formNo).filter((column) => !above.includes(column));
+  }
+
+  /** What the user fills in: not what names the row. */
+  getEntryFields(formNo: number): FormField[] {
+    const { details } = this.session;
+    const names = details.getKeyColumns(formNo);
+    return (details.getLayout(formNo)?.fields ?? []).filter(
+      ({ name, readOnly, visible }) => visible && !readOnly && !names.includes(name),
+    );
+  }
+
+  /** Opens what a lookup offers for the list at hand. Rows that it has already stand among the records, chosen. */
+  open(records: readonly RowValues[]): Promise<boolean> {
+    const { data, rows, steps, way } = this.session;
+    return steps.do('openSelection', async () => {
+      const { formNo, above } = way.place;
+      const [key = ''] = this.getKeyColumns(formNo);
+      const begun = await rows.askNew();
+      const blank = { ...begun.values };
+      for (const { name } of this.getEntryFields(formNo)) blank[name] = '';
+      this.beginnings.set(formNo, begun.values);
+      const own = rows.list();
+      const others = data.getRows(formNo).filter((row) => !own.includes(row));
+      const offered = new Map(records.map((record) => [record[key], record]));
+      const listed = own.filter(({ values }) => !offered.has(values[key]));
+      let { domId } = begun;
+      for (const [name, values] of offered) {
+        const known = own.filter((row) => row.values[key] === name);
+        const row = {
+          ...structuredClone(begun),
+          domId: domId++,
+          selected: 'N' as const,
+          values: { ...blank, ...values },
+        };
+        listed.push(...(known.length ? known : [row]));
+      }
+      data.setRows(formNo, [...others, ...listed]);
+      way.enter({ formNo, domId: 0, above, isSelection: true });
+    });
+  }
+
+  /** What inputs in the list get as their host: typing into a row chooses it. */
+  hostOf(formNo: number): FieldHost {
+    const host = this.session.fields.hostOf(formNo);
+    return {
+      ...host,
+      setValue: (fieldId, value) => {
+        const { domId } = readFieldId(fieldId)!;
+        if (host.getValue(fieldId) === value) return;
+        this.touch(formNo, domId);
+        host.setValue(fieldId, value);
+        if (value.trim()) this.choose(formNo, domId);
+      },
+      itemChange: async (name, rowId) => {
+        const domId = parseInt(rowId, 10);
+        const { values = {} } = this.session.data.getRow(formNo, domId) ?? {};
+        // Nothing is left of what was typed.
+        if (this.getEntryFields(formNo).some((field) => values[field.name])) await host.itemChange(name, rowId);
+        else this.choose(formNo, domId, false);
+      },
+    };
+  }
+
+  private touch(formNo: number, domId: number): TransactionRow | undefined {
+    const row = this.session.data.getRow(formNo, domId);
+    const touched = this.touched.get(formNo) ?? new Map<number, TransactionRow>();
+    this.touched.set(formNo, touched);
+    if (row && !touched.has(domId)) touched.set(domId, structuredClone(row));
+    return row;
+  }
+
+  /** Takes a row in, or gives it back to those that are only offered, without what was typed into it. */
+  choose(formNo: number, domId: number, isWanted = true): void {
+    const { data, events, fields, isReadOnly } = this.session;
+    const known = data.getRow(formNo, domId);
+    if (isReadOnly || !known || isOwn(known) === isWanted) return;
+    const row = this.touch(formNo, domId)!;
+    row.selected = isWanted ? 'Y' : 'N';
+    this.session.isChanged = true;
+    const begun = isWanted ? (this.beginnings.get(formNo) ?? {}) : {};
+    const names = this.getEntryFields(formNo).map(({ name }) => name);
+    const concerned = names.filter((name) =>
+      isWanted ? !row.values[name] : formNo !== taxForm && name !== 'tax_perc',
+    );
+    fields.replace(row, Object.fromEntries(concerned.map((name) => [name, begun[name] ?? ''])));
+    fields.workOutHere({ field: { formNo, domId, name: isWanted ? 'select' : 'deselect' } });
+    if (!isWanted) fields.forgetRow(row);
+    events.emit('selection', row);
+  }
+
+  /** The user ticks a row. What it is worth follows from what it begins with. */
+  async tick(formNo: number, domId: number, isWanted: boolean): Promise<void> {
+    this.choose(formNo, domId, isWanted);
+    const { values = {} } = this.session.data.getRow(formNo, domId) ?? {};
+    const filled = this.getEntryFields(formNo).find(({ name }) => values[name]);
+    if (isWanted && filled) await this.session.fields.itemChange(writeFieldId({ formNo, domId, name: filled.name }));
+  }
+
+  /** Done: the server takes in what was chosen, and the list closes. */
+  done(): Promise<boolean> {
+    const { steps, way } = this.session;
+    return steps.do('doneSelection', async () => {
+      await this.tell(way.place.formNo);
+      this.leave();
+    });
+  }
+
+  /** Closes the list, with everything as it was before. */
+  cancel(): Promise<boolean> {
+    const { data, details, steps, way } = this.session;
+    return steps.do('cancelSelection', async () => {
+      const { formNo } = way.place;
+      const before = [...(this.touched.get(formNo)?.values() ?? [])];
+      const typed = before.flatMap(({ domId }) => data.getRow(formNo, domId) ?? []);
+      data.merge(formNo, structuredClone(before));
+      try {
+        // The server has worked with what was typed.
+        if (details.itemChanges.some((change) => Number(change.formNo) === formNo)) await this.tell(formNo);
+      } catch (error) {
+        data.merge(formNo, typed);
+        throw error;
+      }
+      this.leave();
+    });
+  }
+
+  get isTouched(): boolean {
+    return Boolean(this.touched.get(this.session.way.place.formNo)?.size);
+  }
+
+  private leave(): void {
+    const { data, way } = this.session;
+    const { formNo, isSelection } = way.place;
+    this.touched.delete(formNo);
+    if (isSelection) {
+      const own = data.getOwnRows(formNo).sort((one, other) => one.domId - other.domId);
+      // They are lines as any others now.
+      data.setRows(
+        formNo,
+        own.map((row) => ({ ...row, selected: undefined })),
+      );
+    }
+    way.leave();
+  }
+
+  // Within a step
+
+  private getTouched(formNo: number): TransactionRow[] {
+    const { data } = this.session;
+    const touched = this.touched.get(formNo) ?? new Map<number, TransactionRow>();
+    return [...touched].flatMap(([domId, { values }]) => {
+      const row = data.getRow(formNo, domId);
+      if (row) return [row];
+      // Told once: then the user can go on without it.
+      touched.delete(domId);
+      const name = Object.values(values).find(Boolean) ?? '';
+      throw new Error(`${name} is no longer in the list. Please look whether something else is to be chosen.`);
+    });
+  }
+
+  /** The server takes in all that was touched. */
+  async tell(formNo: number): Promise<void> {
+    await this.dropUnchosen(formNo);
+    const { data, server } = this.session;
+    const detail = this.getTouched(formNo).filter(isOwn);
+    if (detail.length) data.merge(formNo, (await server.ask({ action: 'VALIDATE', formNo, detail })).rows);
+  }
+
+  /** The server may have heard of rows that are not wanted any more. */
+  async dropUnchosen(formNo: number): Promise<void> {
+    const { data, server } = this.session;
+    const detail = this.getTouched(formNo).filter((row) => !isOwn(row));
+    if (!detail.length) return;
+    const { rows } = await server.ask({ action: 'DESELECT', formNo, detail });
+    for (const row of detail) data.offerRow(row);
+    // Of the others in the list the user may have typed more than the server knows.
+    data.merge(
+      formNo,
+      rows.filter((row) => row.formNo !== formNo),
+    );
+  }
+}

@@ -1,0 +1,170 @@
+import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import {
+  readTransaction,
+  writeTransaction,
+  type FieldId,
+  type TransactionAnswer,
+  type TransactionRow,
+} from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { askSuite, isOffline, isServerInReach, showServerErrors, SuiteFailure } from '../../net/index.ts';
+import { wizardServlet } from '../../objects/index.ts';
+import { DeviceSide } from './device.ts';
+import type { EditorSession } from './session.ts';
+import { writeRows, writeStep, type Step } from './step.ts';
+
+/**
+ * The suite's part in an open transaction: it works out what follows from each step. Where it can't be reached, the
+ * device answers for an object that may be worked on offline, and the server catches up later.
+ */
+export class ServerSide {
+  /** Null for a transaction that needs the server. */
+  readonly device: DeviceSide | null;
+  /** The server has missed a step, or the session has ended in which it knew the transaction. */
+  isBehind: boolean;
+
+  constructor(private readonly session: EditorSession) {
+    const { offline } = session;
+    this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(session, offline) : null;
+    this.isBehind = offline?.isInOfflineEdit ?? false;
+  }
+
+  /** Nobody but the device answers. */
+  get isAlone(): boolean {
+    return this.isBehind || (this.device !== null && isOffline());
+  }
+
+  async ask(step: Step): Promise<TransactionAnswer> {
+    const { device } = this;
+    if (!device) return this.read(await this.askForText(step));
+    await this.catchUp();
+    const answer = this.isBehind ? null : await this.tryAsk(step, device);
+    if (answer) return answer;
+    if (await device.checkOfflineIdExist(step)) {
+      const question = 'Unable to establish connection with the server. Would you like to try again ?';
+      if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.ask(step);
+      throw new SuiteFailure('network');
+    }
+    this.isBehind = true;
+    return device.answer(step);
+  }
+
+  /**
+   * The server's answer as it stands, for a step that has no transaction as its answer, or that only the server can do.
+   */
+  async askForText(step: Step): Promise<string> {
+    await this.catchUp();
+    if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
+    return this.send(step);
+  }
+
+  private read(text: string): TransactionAnswer {
+    this.session.fields.workedOut();
+    return readTransaction(text);
+  }
+
+  private async send(step: Step, quiet = false): Promise<string> {
+    const { session, device } = this;
+    const finishes = step.action === 'finish';
+    const text = await askSuite({
+      servlet: wizardServlet,
+      method: 'POST',
+      parameters: writeStep(session, step),
+      takeError: session.fields.takeError,
+      // A finish may set off long work.
+      isRepeatable: !finishes,
+      isOfflineEnabled: session.offline !== null && !device,
+      needsPosition: true,
+      finishes,
+      quiet,
+    });
+    if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has refused this step.');
+    return text;
+  }
+
+  /** Null where the server gives no answer. The user need not hear of it, as the device has one too. */
+  private async tryAsk(step: Step, device: DeviceSide): Promise<TransactionAnswer | null> {
+    if (!(await isServerInReach())) return null;
+    const text = await whileBusy(() => this.send(step, true)).catch((error) => {
+      const reason = error instanceof SuiteFailure ? error.reason : null;
+      if (reason === 'network' || reason === 'answer') return null;
+      if (reason !== 'errors') throw error;
+      showServerErrors((error as SuiteFailure).answer?.text ?? '', this.session.fields.takeError);
+      throw new SuiteFailure('errors');
+    });
+    if (text === null) return null;
+    let answer: TransactionAnswer;
+    try {
+      answer = this.read(text);
+    } catch (error) {
+      debugLog(`Half an answer to ${step.action}: ${messageOf(error)}`);
+      return null;
+    }
+    await device.cache(step, text, answer);
+    return answer;
+  }
+
+  /**
+   * Has a server that is behind go on from the rows at hand. What waits on the device stays there until it is finished.
+   */
+  async catchUp(): Promise<void> {
+    const { data, details, editorId, objName, offline } = this.session;
+    if (!this.isBehind || offline?.isInOfflineEdit || !(await isServerInReach())) return;
+    const parameters = {
+      OBJ_NAME: objName,
+      FORM_NO: 1,
+      EDITOR_ID: editorId,
+      ACTION: 'CREATE_WIZARD_BEAN',
+      ALL_FORM_XML: writeRows(data.getSavedRows()),
+      NO_OF_FORMS: details.forms.length,
+    };
+    try {
+      const text = await askSuite({ servlet: wizardServlet, method: 'POST', parameters, quiet: true });
+      this.isBehind = text.trim() !== 'Success';
+    } catch (error) {
+      if (error instanceof SuiteFailure && error.reason === 'session') throw error;
+      debugLog(`Exception inside VeltoWizardEditor createWizardStatefulObject ${messageOf(error)}`);
+    }
+  }
+
+  /** What follows from a changed field. `sent` are the rows of its form. */
+  async askItemChange(field: FieldId, sent: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
+    const { data, editorId, fields, kind, objName } = this.session;
+    const { formNo, domId, name } = field;
+    const isProcess = kind === 'process';
+    const xml = writeTransaction({ rows: sent });
+    const ofWizard = { ACTION: 'ITEM_CHANGE', EDITOR_ID: editorId, DETAIL_XML: xml, DOM_ID: domId };
+    const ofProcess = { ACTION: 'post_item_change', EDITORID: editorId, DETAIL_DOM: xml, isGWTProcess: 'Y' };
+    const text = await askSuite({
+      servlet: isProcess ? 'WebQXTProcessServlet' : wizardServlet,
+      method: 'POST',
+      parameters: {
+        OBJ_NAME: objName,
+        FORM_NO: formNo,
+        FIELD_NAME: name,
+        ...(isProcess ? { ...ofProcess, TRANS_DOM: data.getProcessXml(objName) } : ofWizard),
+      },
+      takeError: fields.takeError,
+      quiet: true,
+      signal,
+    });
+    return !checkNull(text) || text.trim() === 'false' ? [] : this.read(text).rows;
+  }
+
+  /** Has the server get a record's attachments ready, so that they stay with it. Nobody waits for that. */
+  async populateAttachmentData(formNo: number): Promise<void> {
+    const { data, editorId, objName } = this.session;
+    const parameters = {
+      OBJ_NAME: objName,
+      EDIT_FLAG: 'E',
+      ACTION: 'POPULATE_ATTACHMENT_DATA',
+      FORM_NO: formNo,
+      XML_DATA: data.getFormXml(formNo),
+      EDITOR_ID: editorId,
+      CORE_MDL_ID: editorId,
+    };
+    await askSuite({ servlet: 'VeltoEditorHandlerServlet', method: 'POST', parameters, quiet: true }).catch((error) =>
+      debugLog(`populateAttachment_Data: ${messageOf(error)}`),
+    );
+  }
+}

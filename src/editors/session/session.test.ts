@@ -1,0 +1,413 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { findObject, recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry, readTransaction } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { listKept, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
+import { ContainerServiceHandler } from './service-handler.ts';
+import { EditorSession, type EditorStart } from './session.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+const opened: EditorSession[] = [];
+
+beforeEach(() => {
+  suite = startSession();
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+});
+afterEach(async () => {
+  state.offline = false;
+  for (const session of opened.splice(0)) session.end();
+  // What is still held would never be sent.
+  expect((await navigator.locks.query()).held).toEqual([]);
+  for (const kept of await listKept()) {
+    vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
+    await performOfflineDelete(kept);
+  }
+});
+
+async function open(objName: string, start: Partial<EditorStart> = {}, entry: Partial<MenuEntry> = {}) {
+  const objType = objName === 'visit' ? 'W' : 'T';
+  const session = new EditorSession({ entry: MenuEntry.of({ objName, objType, ...entry }), mode: 'A', ...start });
+  opened.push(session);
+  expect(await session.open()).toBe(true);
+  return session;
+}
+
+/** An order with one line, ready to be finished. */
+async function fillOrder(session: EditorSession, custCode = 'C1001', reference = ''): Promise<void> {
+  session.fields.fill({ 'Detail1.1.cust_code': custCode, 'Detail1.1.reference': reference });
+  expect(await session.way.next()).toBe(true);
+  expect(await session.rows.add()).toBe(true);
+  const row = `Detail2.${session.way.place.domId}.`;
+  session.fields.fill({ [`${row}item_code`]: 'I2007', [`${row}qty`]: '2' });
+  expect(await session.rows.save()).toBe(true);
+}
+
+const actions = () => suite.requests.map(({ body }) => new URLSearchParams(body).get('ACTION'));
+const count = (action: string) => actions().filter((other) => other === action).length;
+const orders = () => recordsOf(suite.company, 'sales_order').map(([head]) => head!.values);
+const alerts = () => vi.mocked(window.alert).mock.calls.map(([message]) => message);
+
+describe('item changes', () => {
+  test('go one at a time, in order, and on after one that fails', async () => {
+    const session = await open('sales_order');
+    await fillOrder(session);
+    await session.rows.open(session.rows.list()[0]!.domId);
+    const real = globalThis.fetch;
+    const heard: string[] = [];
+    let out = 0;
+    globalThis.fetch = async (input, init) => {
+      expect(++out).toBe(1);
+      heard.push(new URLSearchParams(String(init?.body)).get('FIELD_NAME')!);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      out--;
+      if (heard.length === 2) throw new TypeError('Failed to fetch');
+      return real(input, init);
+    };
+    const change = (name: string, value: string) => {
+      session.fields.set(`Detail2.1.${name}`, value);
+      return session.fields.itemChange(`Detail2.1.${name}`);
+    };
+    await Promise.all([change('qty', '3'), change('disc_perc', '10'), change('item_code', 'I2001')]);
+    globalThis.fetch = real;
+    expect(heard).toEqual(['qty', 'disc_perc', 'item_code']);
+    expect([session.fields.get('Detail2.1.amount'), alerts(), session.fields.faults.size]).toEqual(['4.86', [], 0]);
+  });
+
+  test.each([
+    ['status500', /not worked this out yet/],
+    ['half', /not worked this out yet/],
+    ['page', /not worked this out yet/],
+    ['errors', /The server refused this/],
+  ] as const)(
+    'that get no good answer say so at the field, and no amount stands there as if it were right: %s',
+    async (trial, told) => {
+      const session = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+      await session.way.next();
+      await session.rows.open(1);
+      const [qty, amount] = ['Detail2.1.qty', 'Detail2.1.amount'];
+      session.fields.set(qty, '24');
+      suite.try(trial, { match: 'RIAWizardHandlerServlet' });
+      await session.fields.itemChange(qty);
+      expect([session.fields.get(qty), session.fields.get(amount), session.fields.get('Detail1.1.total')]).toEqual([
+        '24',
+        '',
+        '',
+      ]);
+      expect([session.fields.faults.get(qty), alerts()]).toEqual([expect.stringMatching(told), []]);
+      expect(VeltoAlertBox.getInstance().showConfirm).not.toHaveBeenCalled();
+      await session.rows.save();
+      expect(Number(session.fields.get(amount))).toBeGreaterThan(0);
+      if (trial !== 'errors') expect(session.fields.faults.size).toBe(0);
+    },
+  );
+
+  test('tell the server of the whole form', async () => {
+    const session = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+    await session.way.next();
+    const sent = session.rows.list().length;
+    session.fields.set('Detail2.1.qty', '5');
+    await session.fields.itemChange('Detail2.1.qty');
+    const xml = new URLSearchParams(suite.requests.at(-1)!.body).get('DETAIL_XML')!;
+    expect([sent, readTransaction(xml).rows.length]).toEqual([5, 5]);
+  });
+
+  test('hold a step up until they are answered, or the user moves on', async () => {
+    const session = await open('sales_order');
+    const pending: (string | null)[] = [];
+    session.events.on('pending', (activity) => pending.push(activity));
+    const choose = (code: string) => {
+      session.fields.set('Detail1.1.cust_code', code);
+      void session.fields.itemChange('Detail1.1.cust_code');
+    };
+    suite.try('delay', { match: 'RIAWizardHandlerServlet', milliseconds: 50 });
+    choose('C1001');
+    expect(await session.way.next()).toBe(true);
+    expect([pending, actions().slice(-2)]).toEqual([
+      ['item change', null],
+      ['ITEM_CHANGE', 'next'],
+    ]);
+
+    await session.way.previous();
+    suite.try('never', { match: 'RIAWizardHandlerServlet' });
+    choose('C1002');
+    const going = session.way.next();
+    await vi.waitFor(() => expect(pending).toHaveLength(3));
+    session.fields.moveOn();
+    expect([await going, session.way.place.formNo]).toEqual([true, 2]);
+    await session.way.previous();
+    expect(session.fields.get('Detail1.1.cust_name')).toBe('Blue Anchor Deli');
+  });
+
+  test('of a process go to the process servlet, and one that is refused restores the field', async () => {
+    suite.signIn('OMAR');
+    const session = await open('price_revision', {}, { objType: 'P' });
+    const change = (value: string) => {
+      session.fields.set('Detail1.1.item_group', value);
+      return session.fields.itemChange('Detail1.1.item_group');
+    };
+    await change('DAI');
+    expect(session.fields.get('Detail1.1.effects')).toContain('items');
+    suite.try('errors', { match: 'WebQXTProcessServlet' });
+    await change('DRK');
+    expect(session.fields.get('Detail1.1.item_group')).toBe('DAI');
+  });
+
+  test('follow what an order is opened with, as if it had been typed', async () => {
+    const session = await open('sales_order', { presets: { cust_code: 'C1002' } });
+    await vi.waitFor(() => expect(session.fields.get('Detail1.1.cust_name')).toBe('Blue Anchor Deli'));
+  });
+
+  test.each([
+    ['save', 0, 'I2019'],
+    ['cancel', 1, 'I2006'],
+  ] as const)(
+    'a row that gets another key leaves the rows under the old one behind on %s',
+    async (ending, samples, item) => {
+      const session = await open('visit', { mode: 'E', key: 'V-1002' });
+      await session.way.next();
+      await session.rows.open(1);
+      expect(session.subForms.of()).toMatchObject([{ title: 'Samples', count: 1, isLocked: false }, { count: 1 }]);
+      session.fields.set('Detail2.1.item_code', '');
+      expect(session.subForms.of().map(({ isLocked }) => isLocked)).toEqual([true, true]);
+      session.fields.set('Detail2.1.item_code', 'I2019');
+      await session.fields.itemChange('Detail2.1.item_code');
+      // Nobody leaves samples of cleaning goods.
+      expect(session.subForms.of()).toMatchObject([{ count: 0, isLocked: true }, { isLocked: false }]);
+      await session.rows[ending]();
+      expect(session.data.getRows(3)).toHaveLength(samples);
+      expect((await session.finish())?.tranId).toBe('V-1002');
+      const saved = recordsOf(suite.company, 'visit').find(([head]) => head!.dbId === 'V-1002')!;
+      const under = (formNo: number) =>
+        saved.filter((row) => row.formNo === formNo).map(({ values }) => values.item_code);
+      expect([under(2)[0], under(3).length]).toEqual([item, samples]);
+    },
+  );
+});
+
+test('from one line to the next, what was typed stays', async () => {
+  const session = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+  await session.way.next();
+  await session.rows.open(1);
+  session.fields.set('Detail2.1.qty', '7');
+  expect([await session.rows.goTo(2), session.way.place.domId]).toEqual([true, 2]);
+  suite.network = false;
+  session.fields.set('Detail2.2.qty', '8');
+  expect([await session.rows.goTo(1), session.way.place.domId]).toEqual([false, 2]);
+  suite.network = true;
+  await session.rows.save();
+  expect(session.rows.list().map(({ values }) => values.qty)).toEqual(['7', '8', '5', '22', '39']);
+});
+
+test('a row is not complete without a sub-form that must be filled', async () => {
+  const object = findObject(suite.company, 'visit')!;
+  object.forms = object.forms.with(2, { ...object.forms[2]!, formViewOpts: 'required=Y' });
+  const session = await open('visit', { mode: 'E', key: 'V-1001' });
+  await session.way.next();
+  await session.rows.open(1);
+  expect([await session.rows.save(), alerts().at(-1)]).toEqual([
+    false,
+    expect.stringContaining('Samples is mandatory.'),
+  ]);
+  await session.subForms.open(3);
+  await session.rows.add();
+  session.fields.fill({ 'Detail3.1.batch': 'B1', 'Detail3.1.qty': '1' });
+  await session.rows.save();
+  session.way.leave();
+  expect(await session.rows.save()).toBe(true);
+});
+
+describe('a finish', () => {
+  test('pressed twice is sent once', async () => {
+    const session = await open('sales_order');
+    await fillOrder(session, 'C1001', 'twice');
+    const [one, other] = await Promise.all([session.finish(), session.finish()]);
+    expect([one, count('finish')]).toEqual([other, 1]);
+    expect(one).toMatchObject({ tranId: 'SO-1141', isWaiting: false, rows: [{ values: { total: '64.00' } }, {}] });
+    expect(session.isChanged).toBe(false);
+  });
+
+  test('that is declined says so at the field, and can be sent again', async () => {
+    const session = await open('sales_order');
+    // Nobody sells to a customer on hold.
+    await fillOrder(session, 'C1013');
+    const { showConfirm } = VeltoAlertBox.getInstance();
+    expect(await session.finish()).toBeNull();
+    const told = 'This customer is on hold. Ask your manager before you sell.';
+    expect([...session.fields.faults]).toEqual([['Detail1.1.cust_code', told]]);
+    // The field stands on another page.
+    expect(showConfirm).toHaveBeenCalledOnce();
+    await session.way.previous();
+    expect([await session.finish(), vi.mocked(showConfirm).mock.calls.length]).toEqual([null, 1]);
+    session.fields.set('Detail1.1.cust_code', 'C1001');
+    expect([session.fields.faults.size, await session.way.next()]).toEqual([0, true]);
+    expect((await session.finish())?.tranId).toBe('SO-1141');
+  });
+
+  test('saves one order as it was entered, also when every answer gets lost once', async () => {
+    vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
+    const session = await open('sales_order');
+    const { length } = orders();
+    const answer = suite.answer.bind(suite);
+    const heard = new Set<string>();
+    vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+      const given = await answer(request);
+      const body = new TextDecoder().decode(request.body);
+      if (heard.has(body) || body.includes('ITEM_CHANGE')) return given;
+      heard.add(body);
+      throw new TypeError('Failed to fetch');
+    });
+    await fillOrder(session, 'C1001', 'lost');
+    expect(await session.finish()).toMatchObject({ tranId: 'SO-1141', rows: [{ values: { total: '64.00' } }, {}] });
+    expect([count('finish'), orders().length]).toEqual([2, length + 1]);
+  });
+
+  test.each([
+    ['no network', () => void (suite.network = false)],
+    ['an error of the server', () => suite.try('status500', { match: 'RIAWizard' })],
+  ])('that meets %s leaves everything as it was', async (_, prepare) => {
+    const session = await open('customer', { mode: 'E', key: 'C1001' });
+    session.fields.set('Detail1.1.city', 'Elsewhere');
+    prepare();
+    expect([await session.finish(), session.fields.get('Detail1.1.city'), session.isChanged]).toEqual([
+      null,
+      'Elsewhere',
+      true,
+    ]);
+    suite.network = true;
+    expect((await session.finish())?.tranId).toBe('C1001');
+  });
+});
+
+test('a record that the server tells nothing of does not open as a blank one', async () => {
+  const session = new EditorSession({
+    entry: MenuEntry.of({ objName: 'customer', objType: 'T' }),
+    mode: 'E',
+    key: 'C1001',
+  });
+  opened.push(session);
+  const real = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const isFirstCall = new TextDecoder().decode(request.body).includes('FIRST_CALL');
+    return isFirstCall ? { status: 200, type: 'text/xml', body: '<Root></Root>' } : real(request);
+  });
+  expect(await session.open()).toBe(false);
+  expect(alerts()).toEqual([expect.stringContaining('nothing of this record')]);
+});
+
+describe('without a network', () => {
+  const offline = { isOfflineEnabled: 'true' };
+  const arrived = (reference: string) => orders().filter((values) => values.reference === reference);
+
+  test('a new order is kept, and arrives when the network is back', async () => {
+    // The device knows the object, and how the server begins its rows.
+    const known = await open('sales_order', {}, offline);
+    await fillOrder(known, 'C1001', 'known');
+    expect(await known.finish()).toMatchObject({ tranId: 'SO-1141', isWaiting: false });
+
+    state.offline = true;
+    const asked = suite.requests.length;
+    const session = await open('sales_order', {}, offline);
+    expect(session.fields.get('Detail1.1.terms')).toBe('D30');
+    await fillOrder(session, 'C1002', 'trip');
+    expect(await session.finish()).toMatchObject({ tranId: '', isWaiting: true });
+    expect([suite.requests.length, (await listKept()).length]).toEqual([asked, 1]);
+    state.offline = false;
+    await sync();
+    expect(arrived('trip')).toMatchObject([{ cust_code: 'C1002', total: '64.00' }]);
+  });
+
+  test('lost on the way, the rest goes on the device, removed lines included', async () => {
+    const session = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
+    session.fields.fill({ 'Detail1.1.reference': 'less' });
+    await session.way.next();
+    const lines = session.rows.list();
+    state.offline = true;
+    expect(await session.rows.remove(lines[0]!.domId)).toBe(true);
+    expect(session.rows.list()).toHaveLength(lines.length - 1);
+    expect((await session.finish())?.isWaiting).toBe(true);
+    state.offline = false;
+    await sync();
+    const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    expect([saved[0]!.values.reference, saved.length]).toEqual(['less', lines.length]);
+  });
+
+  test('what the device does not know of a record stays as it is', async () => {
+    const session = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
+    session.fields.fill({ 'Detail1.1.reference': 'short' });
+    state.offline = true;
+    expect([await session.way.next(), session.way.place.formNo, session.way.canFinish]).toEqual([false, 1, true]);
+    await session.finish();
+    state.offline = false;
+    const before = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    await sync();
+    const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    expect([saved[0]!.values.reference, saved.slice(1)]).toEqual(['short', before.slice(1)]);
+  });
+
+  test('the server goes on from what was entered meanwhile', async () => {
+    const session = await open('sales_order', {}, offline);
+    state.offline = true;
+    await fillOrder(session);
+    expect(session.fields.get('Detail2.1.amount')).toBe('');
+    state.offline = false;
+    await session.rows.open(1);
+    await session.rows.save();
+    expect(session.fields.get('Detail2.1.amount')).toBe('64.00');
+    expect((await session.finish())?.tranId).toBe('SO-1141');
+  });
+
+  test('a date that waits already is told before the user goes on with it', async () => {
+    state.offline = true;
+    const other = new MVeltoOffline('sales_order', 'MAYA1');
+    other.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: { event_date: '01-Feb-2026' } }]);
+    await writeOfflineDataToFile(other);
+    const session = await open('sales_order', {}, offline);
+    session.fields.set('Detail1.1.event_date', '01-Feb-2026');
+    expect([await session.way.next(), session.way.place.formNo]).toEqual([false, 1]);
+    expect(VeltoAlertBox.getInstance().showConfirm).toHaveBeenCalledOnce();
+    session.fields.set('Detail1.1.event_date', '02-Feb-2026');
+    expect([await session.way.next(), session.way.place.formNo]).toEqual([true, 2]);
+    state.offline = false;
+  });
+
+  test('what the server refuses from the device is mended in the editor', async () => {
+    const session = await open('sales_order', {}, offline);
+    await fillOrder(session, 'C1013');
+    expect(await session.finish()).toBeNull();
+    expect([[...session.fields.faults.keys()], await listKept()]).toEqual([['Detail1.1.cust_code'], []]);
+    session.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+    expect((await session.finish())?.tranId).toBe('SO-1141');
+  });
+});
+
+test('an action offers rows, and the chosen ones join the form', async () => {
+  const session = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+  await session.way.next();
+  const [action] = session.details.getActions(2);
+  const handler = new ContainerServiceHandler(session, action!);
+  const offered = await handler.getServiceHandlerData();
+  const before = session.rows.list().length;
+  await handler.setData(offered.slice(0, 2));
+  expect(session.rows.list()).toHaveLength(before + 2);
+  await handler.setData([]);
+  expect(session.rows.list()).toHaveLength(before + 2);
+});
+
+test.each(['false', 'true'])('two editors of one object keep apart, offline-enabled: %s', async (isOfflineEnabled) => {
+  const [one, other] = [
+    await open('sales_order', {}, { isOfflineEnabled }),
+    await open('sales_order', {}, { isOfflineEnabled }),
+  ];
+  await fillOrder(one, 'C1001', 'one');
+  await fillOrder(other, 'C1002', 'other');
+  await one.finish();
+  await other.finish();
+  expect(orders().slice(-2)).toMatchObject([
+    { reference: 'one', cust_code: 'C1001', total: '64.00' },
+    { reference: 'other', cust_code: 'C1002', total: '64.00' },
+  ]);
+});

@@ -1,0 +1,37 @@
+import { writeFieldParameters, writeRow, type TransactionRow } from '../../contract/index.ts';
+import type { ObjDetails } from '../../objects/index.ts';
+
+/**
+ * A step that the suite works out for an open editor; `contract/editors.ts` tells what each action brings and answers.
+ */
+export interface Step {
+  action: string;
+  /** Form that the answer is for. */
+  formNo: number;
+  parameters?: Record<string, string>;
+  /** Rows that go along, as the fields of their form. */
+  fields?: TransactionRow[];
+  /** Rows that go along as one XML. */
+  detail?: TransactionRow[];
+}
+
+export const writeRows = (rows: TransactionRow[]): string =>
+  `<Root>${rows.map((row) => writeRow(row)).join('')}</Root>`;
+
+/** The parameters of a step's request. */
+export function writeStep(
+  { details, editorId, objName }: { details: ObjDetails; editorId: string; objName: string },
+  { action, formNo, parameters, fields = [], detail = [] }: Step,
+): Record<string, string> {
+  const writeFields = (row: TransactionRow) =>
+    writeFieldParameters(row, (name) => details.getField(row.formNo, name)?.editStyle === 'textarea');
+  return {
+    OBJ_NAME: objName,
+    FORM_NO: String(formNo),
+    ACTION: action,
+    EDITOR_ID: editorId,
+    ...parameters,
+    ...(detail.length && { DETAIL_XML: writeRows(detail) }),
+    ...Object.fromEntries(fields.flatMap(writeFields)),
+  };
+}

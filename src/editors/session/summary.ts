@@ -1,0 +1,45 @@
+import { debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { noSummary } from '../../contract/index.ts';
+import { askSuite, tellFailure } from '../../net/index.ts';
+import { getObjectSummaryXSL, transformXml } from '../../objects/index.ts';
+import type { Finished, SavedTransaction } from './faces.ts';
+
+/** The summary as the server draws it; empty when it has none. */
+async function askSummary(objName: string, { tranId, dataXml }: Finished): Promise<string> {
+  const parameters = {
+    ACTION: 'GET_SUMMARY_XML',
+    PK_VALUES: tranId,
+    OBJ_NAME: objName,
+    SUM_RESPONSE: dataXml,
+    CALLER_INTERFACE: VeltoGlobal.getInstance().callerInterface,
+  };
+  const question = { servlet: 'SummaryServlet', method: 'POST', parameters, isPage: true, quiet: true } as const;
+  return askSuite(question).catch((error) => {
+    tellFailure(error, 'RequestException - ');
+    return '';
+  });
+}
+
+async function draw(objName: string, finished: Finished): Promise<string> {
+  try {
+    const styleSheet = (await getObjectSummaryXSL(objName)).trim();
+    if (styleSheet === noSummary) return '';
+    if (styleSheet && !finished.isPartial) return await transformXml(finished.dataXml, styleSheet);
+  } catch (error) {
+    debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);
+  }
+  // What waits on the device is unknown to the server.
+  return finished.tranId ? askSummary(objName, finished) : '';
+}
+
+/** What there is to show of a transaction that was just finished. A summary that fails leaves the message. */
+export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
+  const { isWaiting, tranId } = finished;
+  const isKnown = isWaiting || tranId !== '';
+  if (!isKnown) plainAlert('Tran id is not present for the above Transaction');
+  const html = isKnown ? (await whileBusy(() => draw(objName, finished))).trim() : '';
+  const message = isWaiting
+    ? 'Saved on this device, not completed yet. It waits to be sent.'
+    : `Transaction Completed #ID ${tranId}`;
+  return { ...finished, html: html === noSummary ? '' : html, message };
+}

@@ -1,0 +1,198 @@
+import { userEvent } from 'vitest/browser';
+import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
+import { findObject, headOf, newRow, recordsOf, writeRecord } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { signIn, startSession } from '../../../test/session.ts';
+import { defineScreen } from '../../base/index.ts';
+import { MenuEntry, writeCalendar } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { openCalendar } from './index.ts';
+
+let suite: TestSuite;
+const editor = vi.fn();
+let confirm: Mock<VeltoAlertBox['showConfirm']>;
+let alert: Mock<VeltoAlertBox['showAlert']>;
+
+/** Visits of a Monday and a Tuesday long gone, and nothing else. */
+const visits = [
+  ['PV-1', 'C1001', '06/05/2024 09:00:00', '06/05/2024 10:00:00'],
+  ['PV-2', 'C1002', '07/05/2024 11:00:00', '07/05/2024 12:00:00'],
+];
+const keep = (objName: string, rows: Record<string, string>[]) => {
+  const object = findObject(suite.company, objName)!;
+  const saved = rows.map((values) => writeRecord(object, [newRow(1, 1, values, object.forms[0]!.key)]));
+  suite.company.records.set(objName, saved);
+};
+
+beforeEach(() => {
+  suite = startSession('MAYA');
+  const rows = visits.map(([plan_no = '', cust_code = '', start_at = '', end_at = '']) => {
+    const cust_name = `Customer ${plan_no}`;
+    return { plan_no, cust_code, cust_name, start_at, end_at, purpose: 'ORD', sales_pers: 'MAYA' };
+  });
+  keep('planned_visit', rows);
+  const box = VeltoAlertBox.getInstance();
+  confirm = vi.spyOn(box, 'showConfirm').mockResolvedValue(true);
+  alert = vi.spyOn(box, 'showAlert').mockResolvedValue();
+  editor.mockClear();
+  defineScreen('editor', async () => (entry, start) => {
+    editor(entry.objName, start);
+    return new WallToWallPanel('Editor');
+  });
+});
+
+async function open(view = 'Week', date = new Date(2024, 4, 6)): Promise<WallToWallPanel> {
+  const entry = MenuEntry.of({ objName: 'visit_calendar', objType: 'C', title: 'Visits' });
+  const screen = (await openCalendar(entry, { date })) as WallToWallPanel;
+  onTestFinished(() => screen.close());
+  screen.enter();
+  await vi.waitFor(() => expect(button(view)).toBeTruthy());
+  button(view).click();
+  return screen;
+}
+const page = () => document.querySelector('.cal-page:not([aria-hidden])')!;
+const entryOf = (key: string) => page().querySelector<HTMLElement>(`[data-entry^="${key}~"]`)!;
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent) === name)!;
+const note = () => document.querySelector<HTMLElement>('.cal-notice')?.innerText ?? '';
+const sent = (action: string) => suite.requests.filter(({ body }) => body.includes(`ACTION=${action}`));
+const startOf = (key: string) =>
+  recordsOf(suite.company, 'planned_visit')
+    .map(headOf)
+    .find(({ plan_no }) => plan_no === key)?.start_at;
+
+test('keys move an entry and change its length; the user is asked, and a failed save leaves it as it was', async () => {
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  entryOf('PV-1').focus();
+  confirm.mockResolvedValueOnce(false);
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(confirm.mock.lastCall).toEqual(['Are you sure you want to update the calendar entry"Customer PV-1"']);
+  expect(sent('SAVE_DATA')).toHaveLength(0);
+
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
+  await vi.waitFor(() => expect(startOf('PV-1')).toBe('07/05/2024 09:00:00'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(entryOf('PV-1')));
+  suite.try('session', { match: 'CalenderContol' });
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await vi.waitFor(() => expect(sent('SAVE_DATA')).toHaveLength(2));
+  expect(startOf('PV-1')).toBe('07/05/2024 09:00:00');
+});
+
+test('keys reach a month, and go on into the next one', async () => {
+  await open('Month');
+  const stops = () => [...document.querySelectorAll<HTMLElement>('.cal-page [tabindex="0"]')];
+  await vi.waitFor(() => expect(stops().map((stop) => stop.ariaLabel)).toEqual([expect.stringContaining('6 May')]));
+  stops()[0]!.focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(document.querySelector('.headerLabel-calendar')!.textContent).toBe('Tuesday 7 May');
+  await userEvent.keyboard('{PageDown}');
+  await vi.waitFor(() => expect(document.activeElement!.ariaLabel).toContain('1 Jun 2024'));
+  expect(stops()).toEqual([document.activeElement]);
+});
+
+test('a finger that rests on an entry carries it, one that does not scrolls or swipes', async () => {
+  await open('Day');
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  const pull = async (right: number, down: number, rest: number) => {
+    const target = entryOf('PV-1');
+    const { left, top } = target.getBoundingClientRect();
+    const send = (type: string, x: number, y: number) =>
+      target.dispatchEvent(
+        new PointerEvent(type, { clientX: x, clientY: y, pointerId: 1, isPrimary: true, bubbles: true }),
+      );
+    send('pointerdown', left + 50, top + 10);
+    await new Promise((resolve) => setTimeout(resolve, rest));
+    send('pointermove', left + 50 + right, top + 10 + down);
+    send('pointerup', left + 50 + right, top + 10 + down);
+  };
+  const asked = sent('GET_DATA').length;
+  await pull(0, 130, 400);
+  // By quarters of an hour, as the minutes are pixels.
+  await vi.waitFor(() => expect(startOf('PV-1')).toBe('06/05/2024 11:15:00'));
+  // It is drawn anew with what the server tells then.
+  await vi.waitFor(() => expect(sent('GET_DATA').length).toBeGreaterThan(asked));
+  await vi.waitFor(() => expect(document.querySelector('.calendarViewPanel[aria-busy=false]')).toBeTruthy());
+  await pull(0, 60, 0);
+  expect(confirm).toHaveBeenCalledOnce();
+  await pull(-250, 10, 0);
+  await vi.waitFor(() => expect(entryOf('PV-2')).toBeTruthy());
+  expect(editor).not.toHaveBeenCalled();
+});
+
+test('a deletion is asked for once, whatever is refreshed after it', async () => {
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  entryOf('PV-1').focus();
+  await userEvent.keyboard('{Delete}');
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeFalsy());
+  button('Synchronise').click();
+  await vi.waitFor(() => expect(sent('GET_DATA').length).toBeGreaterThan(2));
+  expect(sent('DEL_TRAN')).toHaveLength(1);
+  expect(sent('GET_DATA').at(-1)!.body).not.toMatch(/id=|pkValues/);
+});
+
+test('a confirmed plan can be read, and stays as it is', async () => {
+  keep('visit_plan', [{ plan: 'MAYA 2024-05', state: 'Y' }]);
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  entryOf('PV-1').focus();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await vi.waitFor(() => expect(alert).toHaveBeenLastCalledWith('You cannot edit confirmed plan'));
+  await userEvent.keyboard('{Delete}');
+  await vi.waitFor(() => expect(alert).toHaveBeenLastCalledWith('Confirmed plan cannot be deleted'));
+  entryOf('PV-1').click();
+  const notice = 'You cannot edit confirmed plan';
+  await vi.waitFor(() =>
+    expect(editor).toHaveBeenCalledWith('planned_visit', { mode: 'V', isViewOnly: true, keyValues: 'PV-1:', notice }),
+  );
+  expect([...sent('SAVE_DATA'), ...sent('DEL_TRAN')]).toEqual([]);
+});
+
+test('without the right to look an entry does not open; an empty answer leaves the rights that were told last', async () => {
+  const answer = suite.answer.bind(suite);
+  let rights = '<Actions><action id="E"/></Actions>';
+  vi.spyOn(suite, 'answer').mockImplementation((request) =>
+    request.url.includes('editorObjName')
+      ? Promise.resolve({ status: 200, type: 'text/xml', body: rights })
+      : answer(request),
+  );
+  const openFirst = async () => {
+    await open();
+    await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+    entryOf('PV-1').click();
+  };
+  await openFirst();
+  await vi.waitFor(() => expect(editor.mock.lastCall?.[1]).toMatchObject({ mode: 'E' }));
+  // A new session is told nothing.
+  signIn(suite, 'MAYA');
+  rights = '';
+  editor.mockClear();
+  await openFirst();
+  await vi.waitFor(() => expect(editor.mock.lastCall?.[1]).toMatchObject({ mode: 'E' }));
+  signIn(suite, 'MAYA');
+  rights = '<Actions></Actions>';
+  editor.mockClear();
+  await openFirst();
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith('You are not authorized user to view transaction.'));
+  expect(editor).not.toHaveBeenCalled();
+});
+
+test('without a network the calendar is as it was last seen, what cannot be read is told', async () => {
+  const first = await open('Month');
+  await vi.waitFor(() => expect(document.body.innerText).toContain('Customer PV-1'));
+  first.close();
+  signIn(suite, 'MAYA');
+  suite.network = false;
+  await open('Month');
+  await vi.waitFor(() => expect(note()).toContain('You are offline. The calendar is as you last saw it.'));
+  button('Monday 6 May 2024, 1 entries').click();
+  expect(document.querySelector('.moreDataContainer')!.textContent).toContain('Customer PV-1');
+  suite.network = true;
+  const body = writeCalendar({ entries: [{ title: 'Fair', start: 'soon' }] });
+  vi.spyOn(suite, 'answer').mockResolvedValueOnce({ status: 200, type: 'text/xml', body });
+  button('Try again').click();
+  await vi.waitFor(() => expect(note()).toMatch(/^Left out: Fair: "soon" is not a date/));
+});

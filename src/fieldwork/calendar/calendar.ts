@@ -1,0 +1,156 @@
+import type { ShownObject } from '../../base/index.ts';
+import { readEntryId, type MenuEntry } from '../../contract/index.ts';
+import { h, PopupOptions, VeltoAlertBox } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { objectNews } from '../../objects/index.ts';
+import { offlineNews } from '../../offline/index.ts';
+import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import type { CalendarStart } from '../screens.ts';
+import { VisitMapView } from '../visits/index.ts';
+import './calendar.css';
+import { CalendarComponent } from './component.ts';
+import { createCurrentEvent, downloadExcelFiles, syncHeaderDataFiles } from './exports.ts';
+import { holderOf, type CalendarHolder } from './holder.ts';
+import { askActions, isSlot, VeltoCalendarUtility } from './utility.ts';
+
+/** The calendar of an object: plans and visits, or the map of them. */
+export class MVeltoCalendar extends WallToWallPanel {
+  override readonly isWide = true;
+  readonly object: ShownObject;
+  private readonly holder: CalendarHolder;
+  private readonly utility: VeltoCalendarUtility;
+  /** Something was saved while nobody saw the calendar. */
+  private isStale = false;
+
+  constructor(
+    private readonly entry: MenuEntry,
+    { date }: CalendarStart = {},
+  ) {
+    super(entry.title);
+    this.object = { objName: entry.objName, objType: entry.objType };
+    this.holder = holderOf(entry.objName);
+    if (date) this.holder.date = this.holder.highlightedDate = date;
+    this.utility = new VeltoCalendarUtility(this.holder);
+    this.content.element.classList.add('cal-contents');
+    this.onDispose(objectNews.on('saved', () => (this.isStale = true)));
+    this.onDispose(offlineNews.on('gone', () => (this.isStale = true)));
+    void this.getRightsChars(entry.objName);
+  }
+
+  override enter(): void {
+    super.enter();
+    if (this.isStale) void this.utility.data.renew();
+    this.isStale = false;
+  }
+
+  /** Learns what the user may do with the calendar, then shows it. */
+  private async getRightsChars(calObjName: string): Promise<void> {
+    const { holder } = this;
+    try {
+      const { actions, planMode, frame } = await askActions(`${calObjName}_actionList`, { calObjName });
+      Object.assign(holder, { actions, planMode, frame });
+      await this.utility.getBrowseDataDef();
+      this.initCalender(this.entry);
+    } catch (error) {
+      tellFailure(error, '1543 Error while getting object details: ');
+      const again = () => void this.getRightsChars(calObjName);
+      this.clear();
+      this.addToContent(
+        h(
+          'div',
+          { class: 'cal-failed', role: 'status' },
+          h('span', {}, 'The calendar could not be loaded.'),
+          h('button', { type: 'button', onclick: again }, 'Try again'),
+        ),
+      );
+    }
+  }
+
+  private initCalender({ objType }: MenuEntry): void {
+    this.clear();
+    if (objType.trim().toUpperCase() === 'M') {
+      const { calObjName, date, userArg, calendarFor } = this.holder;
+      const map = new VisitMapView({ calObjName, userArg, calendarFor, date });
+      this.addSubHeader(map.bar);
+      return void this.addToContent(map);
+    }
+    const component = new CalendarComponent(this.utility);
+    this.addSubHeader(component.bar);
+    this.addToContent(component);
+    component.open();
+    const closes = this.holder.actions.some(({ id, kind }) => 'CF'.includes(id) && kind === 'S');
+    this.setFooter(closes ? this.createCalFooterComponent(component) : null);
+  }
+
+  private createCalFooterComponent(component: CalendarComponent): NavigationGrid {
+    const { holder, utility } = this;
+    const grid = new NavigationGrid(3);
+    const button = (name: string, style: string, run: (event: Event) => unknown, id: string | null = null) =>
+      h('button', { type: 'button', id, class: style, title: name, 'aria-label': name, onclick: run });
+    if (holder.planMode === 'baseline') {
+      grid.setWidget(
+        button('Refresh', 'refresh_Button', () => utility.data.refreshCalendar()),
+        2,
+      );
+      return grid;
+    }
+    const titleOf = (action: string) => holder.actions.find(({ id }) => id === action)?.title || 'Plan';
+    const close = (action: 'C' | 'F', style: string, id: string) => {
+      const closing = button(titleOf(action), style, () => utility.closePlan(action), id);
+      // A plan is handed in once, and confirmed once.
+      const follow = () => {
+        const { confirmed = '' } = utility.data.monthOf(holder.date) ?? {};
+        closing.disabled = confirmed === 'Y' || (confirmed === 'F' && action === 'F');
+      };
+      grid.onDispose(utility.data.events.on('change', follow));
+      return closing;
+    };
+    if (holder.has('C')) grid.setWidget(close('C', 'confirm_Button', 'calConfirmButton'), 3);
+    else if (holder.has('F')) grid.setWidget(close('F', 'submit_Button', 'calSubmitButton'), 3);
+    grid.setWidget(
+      button('Synchronise', 'sync_Button', () => this.synchronise()),
+      1,
+    );
+    const offer = (event: Event) => this.offerExports(component, event.currentTarget as Element);
+    if (holder.has('B')) grid.setWidget(button('Export', 'export2Xsl_Button', offer), 2);
+    return grid;
+  }
+
+  private async synchronise(): Promise<void> {
+    const { data } = this.utility;
+    try {
+      await syncHeaderDataFiles(data.monthOf(this.holder.date)?.files ?? []);
+      await data.renew();
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+
+  /** What shows goes to a spreadsheet, or to the device's own calendar. */
+  private offerExports(component: CalendarComponent, anchor: Element): void {
+    const { holder, utility } = this;
+    const { data } = utility;
+    const tell = (text: string) => VeltoAlertBox.getInstance().showAlert(text);
+    const { name, entries } = component.shown;
+    const runs: Record<string, () => Promise<void>> = {
+      Spreadsheet: async () => {
+        // The files that the server names are those of what was last asked for.
+        await data.refreshCalendar();
+        await downloadExcelFiles(data.monthOf(holder.date)?.files ?? [], holder.calObjName, name);
+      },
+      'Calendar of this device': async () => {
+        const planned = entries.filter(({ id }) => !isSlot(readEntryId(id).objName));
+        if (!planned.length) return tell('Nothing is planned here yet.');
+        const refused = await createCurrentEvent(planned, name);
+        if (refused.length) await tell(`The device's calendar has refused: ${refused.join(', ')}`);
+      },
+    };
+    const popup = new PopupOptions((option) => {
+      popup.hide();
+      runs[option]!().catch((error) => tellFailure(error));
+    });
+    popup.options = Object.keys(runs);
+    popup.updateCont();
+    popup.showAt(anchor);
+  }
+}

@@ -1,0 +1,239 @@
+import { mdiPlus } from '@mdi/js';
+import { addDays, addHours, addMinutes, isSameMonth, setHours, startOfDay, startOfMonth } from 'date-fns';
+import { formatDate, VeltoConstants } from '../../base/index.ts';
+import type { Appointment, TargetView } from '../../contract/index.ts';
+import { h, icon, Panel } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { getMVPopUpXmlString, MVeltoPopHelp } from '../../widgets/index.ts';
+import { DatePickerDialog } from './date-picker.ts';
+import { downloadName, periodText } from './dates.ts';
+import { DayList } from './day-list.ts';
+import type { CalendarHolder } from './holder.ts';
+import { isMultiDay } from './layout.ts';
+import { PeriodFrame } from './period-frame.ts';
+import type { VeltoCalendarUtility } from './utility.ts';
+import { CalendarWidget } from './widget.ts';
+
+const tabNames: Record<TargetView, string> = { MONTHLY: 'Month', WEEKLY: 'Week', DAILY: 'Day' };
+
+const planStates: Record<string, string> = { F: 'Submitted', Y: 'Confirmed' };
+
+/** A new entry of a day begins in its first free hour from here on. */
+const firstHour = 9;
+
+/** A calendar: its pages, and the entries of the chosen day in words. */
+export class CalendarComponent extends Panel {
+  /** Tabs and arrows, which stand under the header. */
+  readonly bar = h('div', { class: 'cal-bar', role: 'region', 'aria-label': 'What the calendar shows' });
+  private readonly addButton = h('button', { type: 'button', class: 'addOverIconContainer', 'aria-label': 'Add' });
+  private readonly tabs = new Map<TargetView, HTMLElement>();
+  private readonly label = h('button', { type: 'button', class: 'dateString' });
+  private readonly search = h('button', { type: 'button', class: 'veltoSearchOption-footer-btns', hidden: true });
+  private readonly notice = h('div', { class: 'cal-notice', role: 'status', hidden: true });
+  private readonly widget: CalendarWidget;
+  private readonly list = new DayList();
+  private readonly body = new Panel(h('div', { class: 'cal-body' }));
+  private readonly frame: PeriodFrame | null;
+  private readonly holder: CalendarHolder;
+
+  constructor(private readonly utility: VeltoCalendarUtility) {
+    super(h('div', { class: 'cal-root' }));
+    const { data, holder } = utility;
+    this.holder = holder;
+    this.widget = new CalendarWidget(holder, data, utility.canMove);
+    this.frame = holder.frame ? new PeriodFrame(holder.frame) : null;
+    this.configureViewsTabBar();
+    const { body } = this;
+    body.add(this.widget);
+    body.add(this.list);
+    this.element.append(this.notice, this.addButton);
+    for (const part of [body, ...(this.frame ? [this.frame] : [])]) this.add(part);
+    this.addButton.append(icon(mdiPlus));
+    this.addButton.addEventListener('click', () => this.addOn(this.chosenDay));
+
+    const { events } = this.widget;
+    events.on('change', () => this.load());
+    events.on('day', (day) => this.showDay(day));
+    events.on('add', (time) => (holder.targetView === 'MONTHLY' ? this.addOn(time) : void utility.addEntry(time)));
+    events.on('open', (entry) => void utility.openEntry(entry));
+    events.on('remove', (entry) => void utility.deleteCalendarEntry(entry));
+    events.on('move', (move) => void utility.updateCalendarEntry(move).then(() => this.widget.putBack(move.entry)));
+    this.onDispose(data.events.on('change', () => this.update()));
+    this.listen(this.list.element, 'click', ({ target }) => {
+      const entry = this.list.entryAt(target);
+      if (entry) events.emit((target as Element).closest('.deleteFeedLabel') ? 'remove' : 'open', entry);
+    });
+    this.listen(this.list.element, 'keydown', (event) => {
+      const entry = this.list.entryAt(event.target);
+      if (entry && this.widget.moveByKey(entry, event)) event.preventDefault();
+    });
+    this.listen(window, 'online', () => void data.refreshCalendar());
+  }
+
+  private configureViewsTabBar(): void {
+    const step = (name: string, style: string, way: -1 | 1) =>
+      h('button', {
+        type: 'button',
+        class: style,
+        'aria-label': name,
+        onclick: () => this.widget.moveCalendarDate(way),
+      });
+    const { views = 'MWD', searchField } = this.holder.definition ?? {};
+    for (const [view, name] of Object.entries(tabNames) as [TargetView, string][]) {
+      if (!views.includes(name.charAt(0))) continue;
+      const tab = h('button', { type: 'button', class: 'calendarViewsTabBar', onclick: () => this.select(view) }, name);
+      this.tabs.set(view, tab);
+    }
+    this.label.addEventListener('click', () =>
+      new DatePickerDialog(this.holder.date, (date) => this.goTo(date)).show(),
+    );
+    this.search.hidden = !searchField;
+    this.search.addEventListener('click', () => void this.chooseCalendar());
+    this.bar.append(
+      h('div', { class: 'calendarPanel', role: 'group', 'aria-label': 'View' }, ...this.tabs.values()),
+      h(
+        'div',
+        { class: 'cal-steps' },
+        step('Previous', 'prevCalButtonIcon icon-back', -1),
+        this.label,
+        step('Next', 'nextCalButtonIcon icon-next', 1),
+      ),
+      this.search,
+    );
+  }
+
+  /** Draws the calendar for the first time, when it stands in the page. */
+  open(): void {
+    this.widget.show();
+    this.load();
+  }
+
+  private load(): void {
+    const { holder } = this;
+    if (holder.highlightedDate && !isSameMonth(holder.highlightedDate, holder.date)) holder.highlightedDate = null;
+    void this.utility.data.load(holder.date).then(() => this.utility.prepare());
+    this.frame?.showCalendarDbrFrame(formatDate(holder.date, 'yyyyMM'));
+  }
+
+  private select(view: TargetView): void {
+    const { holder } = this;
+    if (view === holder.targetView) return;
+    holder.targetView = view;
+    holder.date = holder.highlightedDate ?? holder.date;
+    if (view === 'MONTHLY') holder.highlightedDate = null;
+    this.open();
+  }
+
+  private goTo(date: Date): void {
+    this.holder.date = date;
+    this.holder.highlightedDate = date;
+    this.open();
+  }
+
+  /** Marks a day of the month that shows, and tells what is on it; from the hours it leads to that day alone. */
+  private showDay(day: Date): void {
+    const { holder } = this;
+    if (holder.targetView !== 'MONTHLY') {
+      holder.highlightedDate = day;
+      this.select('DAILY');
+    } else {
+      holder.highlightedDate = isSameMonth(day, holder.date) ? day : null;
+      this.widget.markDay();
+      this.update();
+    }
+  }
+
+  private get chosenDay(): Date {
+    const { highlightedDate, date, targetView } = this.holder;
+    const today = new Date();
+    if (targetView !== 'MONTHLY') return date;
+    return highlightedDate ?? (isSameMonth(today, date) ? today : startOfMonth(date));
+  }
+
+  /** Adds an entry where the day has an hour for it. */
+  private addOn(day: Date): void {
+    const taken = this.entriesOf(startOfDay(day), 1).filter((entry) => !isMultiDay(entry));
+    let start = setHours(startOfDay(day), firstHour);
+    while (taken.some((entry) => entry.start < addHours(start, 1) && entry.end > start)) start = addMinutes(start, 30);
+    void this.utility.addEntry(start);
+  }
+
+  private entriesOf(first: Date, days: number): Appointment[] {
+    const last = addDays(first, days);
+    const known = this.utility.data.monthOf(this.holder.date)?.entries ?? [];
+    return known.filter(({ start, end }) => start < last && end > first);
+  }
+
+  /** What shows, with the name of a file that holds it. */
+  get shown(): { name: string; entries: Appointment[] } {
+    const { targetView, date } = this.holder;
+    const { period } = this.widget.page;
+    return {
+      name: downloadName(targetView, period, date, VeltoConstants.userLanguage),
+      entries: this.entriesOf(period.first, period.days),
+    };
+  }
+
+  /** Draws what has become of the calendar. */
+  update(): void {
+    const { holder, utility, chosenDay } = this;
+    const { data } = utility;
+    const isMonth = holder.targetView === 'MONTHLY';
+    this.widget.update();
+    for (const [view, tab] of this.tabs) tab.ariaPressed = String(view === holder.targetView);
+    // Wide screens have room for more than the day.
+    const { wide } = this.widget;
+    const days = this.tabs.get('DAILY');
+    if (days) days.textContent = wide > 1 ? `${wide} Days` : tabNames.DAILY;
+    const state = planStates[data.monthOf(holder.date)?.confirmed ?? ''];
+    this.label.replaceChildren(
+      periodText(holder.targetView, this.widget.page.period, holder.date),
+      ...(state ? [h('small', { class: 'cal-state' }, state)] : []),
+    );
+    this.search.textContent = holder.calendarFor || 'My calendar';
+    this.list.element.hidden = !isMonth;
+    this.body.element.classList.toggle('cal-with-list', isMonth);
+    if (isMonth) this.list.show(chosenDay, data.monthOf(holder.date), utility.canMove);
+    this.widget.element.ariaBusy = String(data.isLoading);
+    this.drawNotice();
+  }
+
+  private drawNotice(): void {
+    const { data } = this.utility;
+    const month = data.monthOf(this.holder.date);
+    const offline = `You are offline. ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
+    const lost = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
+    const told = data.failure === null ? lost : [data.isOffline ? offline : 'The calendar could not be loaded.'];
+    const again = h('button', { type: 'button', onclick: () => void data.refreshCalendar() }, 'Try again');
+    const detail = data.failure && !month ? [h('small', {}, data.failure)] : [];
+    this.notice.hidden = !told.length;
+    this.notice.replaceChildren(
+      ...told.map((text) => h('span', {}, text)),
+      ...detail,
+      ...(data.failure === null ? [] : [again]),
+    );
+  }
+
+  /** Lets the user choose whose calendar he looks at. */
+  private async chooseCalendar(): Promise<void> {
+    const { holder } = this;
+    const { objName, searchField, calendarFor } = holder.definition!;
+    try {
+      const request = { objName, formNo: 1, fieldName: searchField, paramXml: '' };
+      const answer = await getMVPopUpXmlString(request, `${objName}_${searchField}_CALENDAR_FOR`);
+      const done = ([person]: Record<string, string>[]) => {
+        if (!person) return;
+        holder.userArg = person[searchField] ?? '';
+        holder.calendarFor = calendarFor
+          .split(',')
+          .map((name) => person[name])
+          .join(' ')
+          .trim();
+        this.open();
+      };
+      new MVeltoPopHelp(answer, { title: 'Calendar for', value: holder.userArg, done }).show();
+    } catch (error) {
+      tellFailure(error, 'Error while getting object details: ');
+    }
+  }
+}

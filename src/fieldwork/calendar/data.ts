@@ -1,0 +1,132 @@
+import { startOfDay } from 'date-fns';
+import { checkNull, Events, formatDate, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
+import { calendarServlet, readCalendar, type CalendarAnswer } from '../../contract/index.ts';
+import { askSuite, isOffline, SuiteFailure } from '../../net/index.ts';
+import { cacheKey, requestServlet, transformToXml } from '../../objects/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import type { CalendarHolder } from './holder.ts';
+import { indexDays, type DayIndex } from './layout.ts';
+
+/** Six weeks of a calendar. */
+export interface Month extends CalendarAnswer {
+  days: DayIndex;
+  text: string;
+  /** When the server told of it; 0 for what an earlier session has kept. */
+  answeredAt: number;
+}
+
+/** So long an answer serves without another question, in milliseconds. */
+const freshness = 60_000;
+
+/** What the server has told of a calendar, month by month. Without a network it is there as it was last seen. */
+export class CalendarData {
+  readonly events = new Events<{ change: CalendarData }>();
+  isOffline = false;
+  /** Why the last question has brought nothing; empty when the user knows already, null when it has. */
+  failure: string | null = null;
+  private readonly months = new Map<string, Month>();
+  private readonly running = new Map<string, symbol>();
+
+  constructor(private readonly holder: CalendarHolder) {}
+
+  get isLoading(): boolean {
+    return this.running.size > 0;
+  }
+
+  monthOf(date: Date): Month | undefined {
+    return this.months.get(this.nameOf(date));
+  }
+
+  /** What holds for all months one tells as well as another. */
+  get anyMonth(): Month | undefined {
+    return [...this.months.values()].at(-1);
+  }
+
+  /** Shows what is known of the month in which the date lies, then asks for it where that has grown old. */
+  async load(date: Date): Promise<void> {
+    const name = this.nameOf(date);
+    if (!this.months.has(name)) await this.recall(name);
+    this.events.emit('change', this);
+    const isOld = Date.now() - (this.months.get(name)?.answeredAt ?? 0) > freshness;
+    if (isOld || isOffline()) await this.refreshCalendar(date);
+  }
+
+  async refreshCalendar(date = this.holder.date): Promise<void> {
+    const name = this.nameOf(date);
+    // Of several answers for a month only the one asked for last counts.
+    const turn = Symbol(name);
+    this.running.set(name, turn);
+    this.events.emit('change', this);
+    try {
+      const text = await (this.holder.definition?.styleSheet ? this.getCalendarDataFromDB() : this.ask(date));
+      if (this.running.get(name) !== turn) return;
+      this.take(name, text, Date.now());
+      this.failure = null;
+      this.isOffline = false;
+      await VeltoStorage.setItem(name, text).catch((error) => writeLog(`${name} is not kept: ${messageOf(error)}`));
+    } catch (error) {
+      if (this.running.get(name) !== turn) return;
+      this.isOffline = isOffline() || (error instanceof SuiteFailure && error.reason === 'network');
+      this.failure = error instanceof SuiteFailure && error.isKnown ? '' : messageOf(error);
+    } finally {
+      if (this.running.get(name) === turn) this.running.delete(name);
+      this.events.emit('change', this);
+    }
+  }
+
+  /** Something has changed: what is known of all months has grown old. */
+  async renew(): Promise<void> {
+    for (const month of this.months.values()) month.answeredAt = 0;
+    await this.refreshCalendar();
+  }
+
+  private nameOf(date: Date): string {
+    const { calObjName, userArg } = this.holder;
+    return cacheKey(`${calObjName}_CALENDAR_${userArg}_${formatDate(date, 'yyyyMM')}`);
+  }
+
+  private async recall(name: string): Promise<void> {
+    const kept = checkNull(await VeltoStorage.getItem(name));
+    if (!kept || this.months.has(name)) return;
+    try {
+      this.take(name, kept, 0);
+    } catch (error) {
+      writeLog(`${name} cannot be read: ${messageOf(error)}`);
+    }
+  }
+
+  private take(name: string, text: string, answeredAt: number): void {
+    const known = this.months.get(name);
+    // What has not changed need not be drawn again.
+    if (known?.text === text) return void (known.answeredAt = answeredAt);
+    const answer = readCalendar(text, VeltoConstants.applDateFormat);
+    this.months.set(name, { ...answer, days: indexDays(answer.entries), text, answeredAt });
+  }
+
+  private ask(date: Date): Promise<string> {
+    const { calObjName, targetView, userArg } = this.holder;
+    const parameters = {
+      calObjName,
+      ACTION: 'GET_DATA',
+      VIEW_MODE: 'G',
+      VIEW_TYPE: targetView,
+      YEAR: date.getFullYear(),
+      month: date.getMonth() + 1,
+      day: date.getDate(),
+      USER_ARG: userArg,
+    };
+    return askSuite({ servlet: calendarServlet, method: 'POST', parameters, quiet: true, isRepeatable: true });
+  }
+
+  /** A calendar of plain records: the object's list, as its style sheet makes entries of it. */
+  private async getCalendarDataFromDB(): Promise<string> {
+    const { objName, styleSheet } = this.holder.definition!;
+    const blank = { ADV_QRY: '', ARG_NAMES: '', ARG_TYPES: '', ARG_VALUES: '', SEARCH_PARAM: '' };
+    const parameters = { ACTION: 'XML_DATA_HDR_LIST', OBJ_NAME: objName, ...blank };
+    const rows = await askSuite({ servlet: requestServlet, parameters, quiet: true });
+    return transformToXml(rows, styleSheet);
+  }
+}
+
+/** The time at which a day begins, by which the days of a month are found. */
+export const dayKey = (date: Date): number => startOfDay(date).getTime();

@@ -1,0 +1,57 @@
+import { addMonths, isSameDay, isSameMonth, startOfDay, startOfMonth } from 'date-fns';
+import { formatDate } from '../../base/index.ts';
+import { h, VeltoPopupPanel } from '../../kit/index.ts';
+import { daysOf, getMonthName, periodOf } from './dates.ts';
+
+/** Asks for a date. */
+export class DatePickerDialog extends VeltoPopupPanel {
+  private readonly picker = h('div', { class: 'cal-picker' });
+
+  constructor(
+    private readonly date: Date,
+    private readonly choose: (date: Date) => void,
+  ) {
+    super(true, false, '', true);
+    this.element.classList.add('ui-DialogBox_Cal');
+    const today = h('button', { type: 'button', class: 'todayLabel', onclick: () => this.take(new Date()) }, 'Today');
+    this.element.ariaLabel = 'Select Date';
+    this.setContent(h('div', {}, h('h2', { class: 'Caption' }, 'Select Date'), today, this.picker));
+    this.draw(startOfMonth(date));
+  }
+
+  private take(date: Date): void {
+    this.hide();
+    this.choose(startOfDay(date));
+  }
+
+  private draw(month: Date): void {
+    const step = (name: string, style: string, months: number) =>
+      h('button', { type: 'button', class: style, 'aria-label': name, onclick: () => this.turn(month, months, style) });
+    const days = daysOf(periodOf('MONTHLY', month)).map((day) => {
+      const kind = [isSameMonth(day, month) ? '' : 'cal-other', isSameDay(day, new Date()) ? 'cal-today' : ''].join(
+        ' ',
+      );
+      const pressed = String(isSameDay(day, this.date));
+      const label = formatDate(day, 'EEEE d MMMM yyyy');
+      const attributes = { type: 'button', class: kind, 'aria-label': label, 'aria-pressed': pressed };
+      return h('button', { ...attributes, onclick: () => this.take(day) }, String(day.getDate()));
+    });
+    this.picker.replaceChildren(
+      h(
+        'div',
+        { class: 'datePickerMonthSelector' },
+        step('Previous year', 'datePickerPreviousYearButton', -12),
+        step('Previous month', 'datePickerPreviousButton', -1),
+        h('b', { role: 'status' }, `${getMonthName(month.getMonth() + 1)} ${month.getFullYear()}`),
+        step('Next month', 'datePickerNextButton', 1),
+        step('Next year', 'datePickerNextYearButton', 12),
+      ),
+      h('div', { class: 'datePickerDays' }, ...[...'MTWTFSS'].map((name) => h('span', {}, name)), ...days),
+    );
+  }
+
+  private turn(month: Date, months: number, style: string): void {
+    this.draw(addMonths(month, months));
+    this.picker.querySelector<HTMLElement>(`.${style}`)?.focus();
+  }
+}

@@ -1,0 +1,80 @@
+import { addDays, addMonths, differenceInCalendarDays, startOfDay, startOfMonth, startOfWeek } from 'date-fns';
+import { formatDate, VeltoConstants } from '../../base/index.ts';
+import type { TargetView } from '../../contract/index.ts';
+
+/** Days that a view shows, from midnight on. */
+export interface Period {
+  first: Date;
+  days: number;
+}
+
+export const mondayOf = (date: Date): Date => startOfWeek(date, { weekStartsOn: 1 });
+
+/** The whole weeks that a month touches, five or six. */
+function weeksOf(month: Date): Period {
+  const first = mondayOf(startOfMonth(month));
+  const days = differenceInCalendarDays(startOfMonth(addMonths(month, 1)), first);
+  return { first, days: days > 35 ? 42 : 35 };
+}
+
+/** `wide` is how many days the day view has room for. */
+export function periodOf(view: TargetView, date: Date, wide = 1): Period {
+  if (view === 'MONTHLY') return weeksOf(date);
+  if (view === 'WEEKLY') return { first: mondayOf(date), days: 7 };
+  return { first: startOfDay(date), days: wide };
+}
+
+/** The date that shows so many pages further. */
+export function stepDate(view: TargetView, date: Date, offset: number, wide = 1): Date {
+  if (view === 'MONTHLY') return addMonths(startOfMonth(date), offset);
+  return addDays(startOfDay(date), offset * (view === 'WEEKLY' ? 7 : wide));
+}
+
+export const daysOf = ({ first, days }: Period): Date[] =>
+  Array.from({ length: days }, (_, day) => addDays(first, day));
+
+const monthNames = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+const russianNames = ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];
+
+export const getMonthName = (month: number): string => monthNames[month - 1]!;
+
+/** Puts the month that a text names into Russian. */
+export function convertMonthNames(text: string): string {
+  const month = monthNames.findIndex((name) => text.includes(name));
+  return month < 0 ? text : text.replaceAll(monthNames[month]!, russianNames[month]!);
+}
+
+const dayNames = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+export const dayName = (date: Date): string => dayNames[date.getDay()]!;
+
+const two = (part: number): string => String(part).padStart(2, '0');
+
+/** A day as labels, files and the ids of a month's days name it: "06 May 2024". A page has dozens of them. */
+export const dayText = (date: Date, separator = ' '): string =>
+  [two(date.getDate()), getMonthName(date.getMonth() + 1), date.getFullYear()].join(separator);
+
+/** A time as the application's own dates write it. */
+export function timeText(date: Date): string {
+  const [hour, minutes] = [date.getHours(), two(date.getMinutes())];
+  const hasHalves = /a/.test(VeltoConstants.applDateTimeFormat);
+  return hasHalves ? `${hour % 12 || 12}:${minutes} ${hour < 12 ? 'am' : 'pm'}` : `${two(hour)}:${minutes}`;
+}
+
+/** What the label between the arrows says. */
+export function periodText(view: TargetView, { first, days }: Period, date: Date): string {
+  if (view === 'MONTHLY') return `${getMonthName(date.getMonth() + 1)}\u00a0${date.getFullYear()}`;
+  if (days === 1) return dayText(first);
+  const last = addDays(first, days - 1);
+  const isOneMonth = first.getMonth() === last.getMonth();
+  return `${formatDate(first, isOneMonth ? 'dd' : 'dd MMM')} – ${dayText(last)}`;
+}
+
+/** Name of the spreadsheet with what shows. */
+export function downloadName(view: TargetView, { first, days }: Period, date: Date, language: string): string {
+  const last = addDays(first, days - 1);
+  const [from, to] = [dayText(first, '-'), dayText(last, '-')];
+  if (view === 'MONTHLY') return `Calendar_${formatDate(date, 'MMM-yyyy')}`;
+  if (days === 1) return `Calendar_${from}`;
+  if (language !== 'ru') return `Calendar_${from.slice(0, 2)}_To_${to}`;
+  return `Calendar_${convertMonthNames(from.slice(0, 6))}_To_${convertMonthNames(to)}`;
+}

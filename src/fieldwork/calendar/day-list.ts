@@ -1,0 +1,51 @@
+import { formatDate } from '../../base/index.ts';
+import type { Appointment } from '../../contract/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { dayKey, type Month } from './data.ts';
+import { colourOf, spanText } from './entries.ts';
+import { emptyDay, isMultiDay } from './layout.ts';
+
+/** All entries of one day, in words: a month has no room for them. */
+export class DayList extends Widget {
+  private readonly heading = h('h2', { class: 'headerLabel-calendar' });
+  private readonly list = h('div', { class: 'moreMonthlyDataPanel', role: 'list' });
+  private readonly entries = new WeakMap<Element, Appointment>();
+
+  constructor() {
+    super(h('section', { class: 'moreDataContainer' }));
+    this.element.append(this.heading, this.list);
+  }
+
+  show(day: Date, month: Month | undefined, canMove: (entry: Appointment, month?: Month) => boolean): void {
+    this.heading.textContent = formatDate(day, 'EEEE d MMMM');
+    const { long, timed } = month?.days.get(dayKey(day)) ?? emptyDay;
+    const entries = [...long, ...timed];
+    const cards = entries.map((entry) => this.drawCard(entry, canMove(entry, month)));
+    const nothing = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : '');
+    this.list.replaceChildren(...(cards.length ? cards : [nothing]));
+  }
+
+  entryAt(target: EventTarget | null): Appointment | undefined {
+    const card = (target as Element).closest('.calendarFeedDiv');
+    return card ? this.entries.get(card) : undefined;
+  }
+
+  private drawCard(entry: Appointment, canMove: boolean): HTMLElement {
+    const { title, location, description, attendees } = entry;
+    const line = (style: string, text: string) => (text ? [h('span', { class: style }, text)] : []);
+    const opener = h(
+      'button',
+      { type: 'button', class: 'cal-card' },
+      h('span', { class: 'mainTitleFeed' }, title.trim()),
+      ...line('subTitleFeed', isMultiDay(entry) ? '' : spanText(entry)),
+      ...line('locationCalfeed', location),
+      ...line('childSubTitleFeed', description),
+      ...line('calendarSalesNameViewPanel', attendees.join(', ')),
+    );
+    const card = h('div', { class: 'calendarFeedDiv', role: 'listitem', style: colourOf(entry) }, opener);
+    if (canMove)
+      card.append(h('button', { type: 'button', class: 'deleteFeedLabel', 'aria-label': `Delete ${title}` }));
+    this.entries.set(card, entry);
+    return card;
+  }
+}

@@ -1,0 +1,48 @@
+import type { Appointment } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { timeText } from './dates.ts';
+import type { Bar, TimedEntry } from './layout.ts';
+
+export const spanText = ({ start, end }: Pick<Appointment, 'start' | 'end'>): string =>
+  `${timeText(start)} – ${timeText(end)}`;
+
+const titleOf = ({ title }: Appointment): string => (title.length > 15 ? title.trim() : title);
+
+const colours = new Map<string, boolean>();
+
+/** For the style of an entry: the colour that the suite names; anything else has the one that all share. */
+export function colourOf({ style }: Appointment): string {
+  if (!colours.has(style)) colours.set(style, CSS.supports('color', style));
+  return colours.get(style) ? `--entry:${style};` : '';
+}
+
+/** So wide an entry has room for its time beside the title, and for a button. */
+const wideEnough = { words: 130, button: 200 };
+
+/** An entry between the hours of its day, so many pixels wide, and the button that deletes it. */
+export function drawEntry({ entry, from, to, left, width }: TimedEntry, canMove: boolean, room: number): HTMLElement[] {
+  const attributes = { type: 'button', 'data-entry': entry.id, tabindex: -1 };
+  const hasWords = room >= wideEnough.words;
+  const style = `${colourOf(entry)}top:${from}px;height:${to - from}px;left:${left * 100}%;width:${width * 100}%`;
+  const element = h(
+    'button',
+    { ...attributes, class: hasWords ? 'dv-appointment' : 'dv-appointment cal-narrow', style },
+    titleOf(entry),
+  );
+  if (hasWords)
+    element.append(
+      h('span', { class: 'appt-words' }, h('span', { class: 'cal-time' }, spanText(entry)), ` ${entry.location}`),
+    );
+  if (!canMove) return [element];
+  element.append(h('span', { class: 'appt-end' }));
+  if (room < wideEnough.button) return [element];
+  const place = `top:${from}px;height:${Math.min(44, to - from)}px;right:${(1 - left - width) * 100}%`;
+  const remove = { ...attributes, class: 'apptDelete', style: place, 'aria-label': `Delete ${entry.title}` };
+  return [element, h('button', remove)];
+}
+
+/** An entry as a bar over the days of a row. */
+export function drawBar(tag: 'button' | 'div', { entry, day, days, line }: Bar): HTMLElement {
+  const style = `${colourOf(entry)}grid-column:${day + 1}/span ${days};grid-row:${line + 1}`;
+  return h(tag, { class: 'appointment-multiday', style, 'data-entry': entry.id }, titleOf(entry));
+}

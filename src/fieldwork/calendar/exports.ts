@@ -1,0 +1,76 @@
+import { addMinutes } from 'date-fns';
+import { formatDate, messageOf, writeLog } from '../../base/index.ts';
+import { DeviceFileUtil, hasNativeShell, nativeShell } from '../../bridges/index.ts';
+import type { Appointment } from '../../contract/index.ts';
+import { askFile, askSuite } from '../../net/index.ts';
+import { dayText, timeText } from './dates.ts';
+
+/** Stands in front of a file's name in the paths that the server tells. */
+const folder = 'HeaderDataFiles/';
+export const fileNameOf = (path: string): string => path.slice(path.lastIndexOf(folder) + folder.length);
+
+/** Lets the server write the files of a calendar anew. */
+export async function syncHeaderDataFiles(files: readonly string[]): Promise<void> {
+  for (const path of files)
+    await askSuite({
+      servlet: 'SynchronizeCalendarDataServlet',
+      method: 'POST',
+      parameters: { filePath: fileNameOf(path) },
+      isRepeatable: true,
+    });
+}
+
+/** Gives the user the spreadsheets of what shows. */
+export async function downloadExcelFiles(files: readonly string[], objName: string, name: string): Promise<void> {
+  for (const [index, path] of files.entries()) {
+    const fileName = fileNameOf(path);
+    const parameters = { fileName, objName, downloadName: name };
+    const file = await askFile({ servlet: 'CalendarDownloadServlet', parameters });
+    const ending = fileName.slice(fileName.lastIndexOf('.'));
+    await DeviceFileUtil.handOut(file, `${name}${index ? `_${index + 1}` : ''}${ending}`, 'MS_EXCEL');
+  }
+}
+
+/** The calendar of the device that gets the entries. */
+const deviceCalendar = 'Velto';
+const notes = 'Planned in Velto';
+
+/** Calendar programs find an entry again by its id: a later export takes the place of the one before. */
+function writeCalendarFile(entries: readonly Appointment[]): string {
+  const escape = (text: string) => text.replace(/[\\;,]/g, '\\$&').replaceAll('\n', '\\n');
+  const utc = (date: Date) => formatDate(addMinutes(date, date.getTimezoneOffset()), "yyyyMMdd'T'HHmmss'Z'");
+  const time = (name: string, date: Date, allDay: boolean) =>
+    allDay ? `${name};VALUE=DATE:${formatDate(date, 'yyyyMMdd')}` : `${name}:${utc(date)}`;
+  const events = entries.flatMap(({ id, title, location, start, end, allDay }) => [
+    'BEGIN:VEVENT',
+    `UID:${escape(id)}`,
+    `DTSTAMP:${utc(new Date())}`,
+    time('DTSTART', start, allDay),
+    time('DTEND', end, allDay),
+    `SUMMARY:${escape(title)}`,
+    `LOCATION:${escape(location)}`,
+    `DESCRIPTION:${notes}`,
+    'END:VEVENT',
+  ]);
+  return ['BEGIN:VCALENDAR', 'VERSION:2.0', `PRODID:${deviceCalendar}`, ...events, 'END:VCALENDAR', ''].join('\r\n');
+}
+
+/** Puts entries into the device's own calendar, one after the other. Gives the titles of those that it refuses. */
+export async function createCurrentEvent(entries: readonly Appointment[], name: string): Promise<string[]> {
+  if (!hasNativeShell()) {
+    const file = new Blob([writeCalendarFile(entries)], { type: 'text/calendar' });
+    await DeviceFileUtil.handOut(file, `${name}.ics`, '');
+    return [];
+  }
+  const refused: string[] = [];
+  for (const { id, title, location, start, end, allDay } of entries) {
+    const [from, to] = [start, end].map((date) => dayText(date, '-') + (allDay ? '' : ` ${timeText(date)}`));
+    try {
+      await nativeShell.exec('Calendar', 'createEvent', [deviceCalendar, id, title, location, notes, from, to]);
+    } catch (error) {
+      writeLog(`Exception in createCurrentEvent method:: ${messageOf(error)}`);
+      refused.push(title);
+    }
+  }
+  return refused;
+}

@@ -1,0 +1,122 @@
+import type { Appointment, TargetView } from '../../contract/index.ts';
+import { h, Widget, type Drag, type Touched } from '../../kit/index.ts';
+import type { Month } from './data.ts';
+import { periodOf, type Period } from './dates.ts';
+
+/** An entry with another time than it had. */
+export interface Move {
+  entry: Appointment;
+  start: Date;
+  end: Date;
+}
+
+/** What a page needs to know of the calendar in which it stands. */
+export interface PageHost {
+  readonly calObjName: string;
+  /** Days that the day view has room for. */
+  readonly wide: number;
+  /** Height of a letter of the user's size: lines follow it. */
+  readonly rem: number;
+  readonly highlightedDate: Date | null;
+  monthOf(date: Date): Month | undefined;
+  canMove(entry: Appointment, month?: Month): boolean;
+}
+
+/** One page of a calendar: the month, week or day around a date. */
+export abstract class CalendarPage extends Widget {
+  readonly period: Period;
+  /** Entries by their elements. */
+  private readonly entries = new WeakMap<Element, Appointment>();
+  private drawn: Month | undefined | null = null;
+  private parts: Generator<void> | null = null;
+  private stop: HTMLElement | null = null;
+
+  constructor(
+    readonly date: Date,
+    view: TargetView,
+    protected readonly host: PageHost,
+  ) {
+    super(h('div', { class: 'cal-page' }));
+    this.period = periodOf(view, date, host.wide);
+  }
+
+  /** Where keys enter the page. */
+  protected abstract get firstStop(): HTMLElement | null;
+  /** Follows the room that the calendar has: what no longer suits it is drawn anew. */
+  abstract fit(width: number, height: number): void;
+  /** Draws the page part by part: one that nobody sees yet holds up no frame. */
+  protected abstract draw(month: Month | undefined): Generator<void>;
+  /** The time at a point of the window; null where the page has none. */
+  abstract timeAt(x: number, y: number): Date | null;
+  /** Lets an entry follow the pointer, and tells in the end where to. */
+  abstract carry(entry: Appointment, element: HTMLElement, touched: Touched, moved: (move: Move) => void): Drag;
+
+  /** Only the page that shows can be reached. */
+  set isOpen(isOpen: boolean) {
+    this.element.ariaHidden = isOpen ? null : 'true';
+    this.letIn(isOpen ? this.firstStop : null);
+  }
+  get isOpen(): boolean {
+    return this.element.ariaHidden !== 'true';
+  }
+
+  /** Keys enter the page at one place; arrows lead on from there. */
+  letIn(stop: HTMLElement | null): void {
+    if (this.stop) this.stop.tabIndex = -1;
+    this.stop = stop;
+    if (stop) stop.tabIndex = 0;
+  }
+
+  focus(): void {
+    this.stop?.focus();
+  }
+
+  /** The button before or behind one. */
+  neighbourOf(button: HTMLElement, way: number): HTMLElement {
+    const buttons = [...this.element.querySelectorAll<HTMLElement>('[data-day], [data-entry]:not(.apptDelete)')];
+    return buttons[buttons.indexOf(button) + way] ?? button;
+  }
+
+  /** Draws what is known by now. What has not changed stays as it is. */
+  update(): void {
+    const hadFocus = this.element.contains(document.activeElement);
+    const focused = this.entryAt(document.activeElement);
+    while (this.updatePart());
+    if (!this.isOpen) return;
+    const isLost = hadFocus && !this.element.contains(document.activeElement);
+    if (isLost && focused) return this.goTo(focused);
+    if (!this.stop?.isConnected) this.letIn(this.firstStop);
+    if (isLost) this.focus();
+  }
+
+  goTo({ id }: Appointment): void {
+    this.letIn(this.element.querySelector<HTMLElement>(`[data-entry="${CSS.escape(id)}"]`) ?? this.firstStop);
+    this.stop?.focus({ preventScroll: true });
+  }
+
+  /** Draws the next part; false when all of it is there. */
+  updatePart(): boolean {
+    const month = this.host.monthOf(this.date);
+    if (month !== this.drawn) {
+      this.drawn = month;
+      this.parts = this.draw(month);
+    }
+    if (this.parts?.next().done) this.parts = null;
+    return this.parts !== null;
+  }
+
+  redraw(): void {
+    this.drawn = null;
+    this.update();
+  }
+
+  protected keep(entry: Appointment, element: HTMLElement): HTMLElement {
+    this.entries.set(element, entry);
+    return element;
+  }
+
+  entryAt(target: Element | null): Appointment | undefined {
+    const element = target?.closest('[data-entry]');
+    return element ? this.entries.get(element) : undefined;
+  }
+}

@@ -1,0 +1,260 @@
+import { addDays, addHours, isEqual } from 'date-fns';
+import {
+  debugLog,
+  formatDate,
+  getRandomNumber,
+  messageOf,
+  openScreen,
+  VeltoConstants,
+  whileBusy,
+} from '../../base/index.ts';
+import {
+  calendarRefusal,
+  calendarServlet,
+  entryKey,
+  EntryObject,
+  MenuEntry,
+  readCalendarActions,
+  readCalendarDefinition,
+  readEntryId,
+  slotMark,
+  viewOnlyObject,
+  type Appointment,
+  type CalendarActions,
+} from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { askSuite, SuiteFailure, tellFailure, type Parameters } from '../../net/index.ts';
+import { askCached, findCached, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
+import { CalendarData, type Month } from './data.ts';
+import { periodOf, periodText } from './dates.ts';
+import type { CalendarHolder } from './holder.ts';
+import type { Move } from './page.ts';
+
+const box = () => VeltoAlertBox.getInstance();
+const tell = (message: string) => box().showAlert(message);
+const noDeleteRight = 'You are not authorized user to delete transaction.';
+const noUpdateRight = 'You are not authorized user to edit transaction.';
+
+/** Why a closed plan stays as it is, by its state. */
+const plans: Record<string, { edit: string; remove: string }> = {
+  Y: { edit: 'You cannot edit confirmed plan', remove: 'Confirmed plan cannot be deleted' },
+  F: { edit: 'You cannot edit submitted plan', remove: 'Submitted plan cannot be deleted' },
+};
+
+export const isSlot = (objName: string) => objName.toLowerCase().includes(slotMark);
+
+/** Why an entry keeps its time; the empty text when it can be moved. */
+export function getLock({ id, readOnly }: Appointment, { confirmed = '', defaultTransMode = '' }: Partial<Month> = {}) {
+  const { objName } = readEntryId(id);
+  if (readOnly || defaultTransMode === 'V' || objName === viewOnlyObject || isSlot(objName)) return noUpdateRight;
+  return plans[confirmed]?.edit ?? '';
+}
+
+/** What the user may do. Where the server says nothing that can be used, what it said last holds. */
+export async function askActions(name: string, parameters: Parameters, quiet = false): Promise<CalendarActions> {
+  const question = { servlet: calendarServlet, parameters: { ACTION: 'GET_ACTIONS', ...parameters }, name, quiet };
+  try {
+    return readCalendarActions(await askCached({ ...question, tellsRights: true }));
+  } catch (error) {
+    const last = error instanceof SuiteFailure && error.reason === 'answer' && (await findCached(name));
+    if (!last) throw error;
+    return readCalendarActions(last);
+  }
+}
+
+/** What the user does with the entries of one calendar. */
+export class VeltoCalendarUtility {
+  readonly data: CalendarData;
+  private isAtWork = false;
+
+  constructor(readonly holder: CalendarHolder) {
+    this.data = new CalendarData(holder);
+  }
+
+  /** What the calendar shows and whose it may be. */
+  async getBrowseDataDef(): Promise<void> {
+    const { holder } = this;
+    const parameters = { calObjName: holder.calObjName, ACTION: 'GET_BROW_DATA_DEF', VIEW_MODE: 'G' };
+    const name = `${holder.calObjName}_GET_BROW_DATA_DEF`;
+    holder.definition = readCalendarDefinition(await askCached({ servlet: calendarServlet, parameters, name }));
+  }
+
+  readonly canMove = (entry: Appointment, month = this.month): boolean =>
+    this.holder.definition?.editable !== 'N' && !getLock(entry, month);
+
+  /** What is known of the month that shows. Of entries beside it the suite says itself whether they can be moved. */
+  private get month(): Month | undefined {
+    return this.data.monthOf(this.holder.date);
+  }
+
+  openEntry(entry: Appointment): Promise<void> {
+    return this.run(async () => {
+      const { objName, tranId } = readEntryId(entry.id);
+      if (!entry.isOpen) return;
+      const { confirmed = '', defaultTransMode = '' } = this.month ?? {};
+      const open = (mode: 'E' | 'V', notice = '') =>
+        this.openEditor(this.findObject(objName), { mode, keyValues: `${tranId}:`, notice, isViewOnly: mode === 'V' });
+      if (objName === viewOnlyObject || defaultTransMode.includes('V')) return open('V');
+      if (isSlot(objName)) return this.fillSlot(entry);
+      const rights = await this.getRightsChars(objName);
+      const refusal = plans[confirmed]?.edit;
+      if (rights.has('E') && !refusal) return open('E');
+      if (rights.has('V')) return open('V', rights.has('E') ? refusal : '');
+      await tell((rights.has('E') && refusal) || 'You are not authorized user to view transaction.');
+    });
+  }
+
+  /** Learns what the user may do with new entries, for a time without a network. */
+  async prepare(): Promise<void> {
+    const object = this.month?.objects[0];
+    if (object) await this.getRightsChars(object.objName, true).catch((error) => debugLog(messageOf(error)));
+  }
+
+  /** Begins a new entry at that time. */
+  addEntry(start: Date): Promise<void> {
+    return this.run(async () => {
+      const known = this.month ?? this.data.anyMonth;
+      if (!known) throw new Error('The calendar is not on this device yet.');
+      const [object] = known.objects;
+      if (object && (await this.getRightsChars(object.objName)).has('A')) await this.add(object, start);
+      else await tell('You are not authorized user to add transaction.');
+    });
+  }
+
+  /** Moves an entry, or changes its length. */
+  updateCalendarEntry({ entry, start, end }: Move): Promise<void> {
+    return this.run(async () => {
+      const { objName } = readEntryId(entry.id);
+      const lock = getLock(entry, this.month) || ((await this.getRightsChars(objName)).has('E') ? '' : noUpdateRight);
+      if (lock) return tell(lock);
+      if (!(await box().showConfirm(`Are you sure you want to update the calendar entry"${entry.title}"`))) return;
+      const answer = await this.send('SAVE_DATA', this.objName, {
+        id: entryKey(readEntryId(entry.id)),
+        eventStartDate: this.write(start),
+        eventEndDate: this.write(entry.allDay ? addDays(end, -1) : end),
+      });
+      if (!this.isDone(answer)) await tell(`${entry.title} could not be moved.`);
+      await this.data.renew();
+    });
+  }
+
+  deleteCalendarEntry(entry: Appointment): Promise<void> {
+    return this.run(async () => {
+      const { objName, tranId } = readEntryId(entry.id);
+      const { confirmed = '', defaultTransMode = 'V' } = this.month ?? {};
+      if (objName === viewOnlyObject || isSlot(objName)) return;
+      if (!defaultTransMode || defaultTransMode === 'V') return tell(noDeleteRight);
+      if (plans[confirmed]) return tell(plans[confirmed].remove);
+      if (!(await this.getRightsChars(objName)).has('D')) return tell(noDeleteRight);
+      if (!(await box().showConfirm(`Are you sure you want to delete calendar entry"${entry.title}"`))) return;
+      const answer = await this.send('DEL_TRAN', this.objName, {
+        OBJ_NAME: objName,
+        id: entryKey({ objName, tranId }),
+        pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.holder.userArg || VeltoConstants.userId}`,
+        lineNo: entry.linenoFldValues || undefined,
+      });
+      if (!this.isDone(answer)) await tell(`${entry.title} could not be deleted.`);
+      await this.data.renew();
+    });
+  }
+
+  /** Hands in the month around what shows ("F"), or confirms it ("C"). */
+  closePlan(action: 'C' | 'F'): Promise<void> {
+    return this.run(async () => {
+      const { date, userArg } = this.holder;
+      const verb = action === 'C' ? 'confirm' : 'submit';
+      if (
+        !(await box().showConfirm(
+          `Are you sure you want to ${verb} the plan of ${periodText('MONTHLY', periodOf('MONTHLY', date), date)}`,
+        ))
+      )
+        return;
+      const parameters = { YEAR: date.getFullYear(), month: date.getMonth() + 1, USER_ARG: userArg };
+      const words = await this.send(
+        action === 'C' ? 'CONFIRM_PLAN' : 'SUBMIT_PLAN',
+        this.holder.calObjName,
+        parameters,
+      );
+      await tell(words);
+      await this.data.renew();
+    });
+  }
+
+  /** A second tap finds the first one at work. */
+  private async run(work: () => Promise<unknown>): Promise<void> {
+    if (this.isAtWork) return;
+    this.isAtWork = true;
+    try {
+      await work();
+    } catch (error) {
+      tellFailure(error, 'Error while getting object details:- ');
+    } finally {
+      this.isAtWork = false;
+    }
+  }
+
+  private get objName(): string {
+    return this.holder.definition?.objName || this.holder.calObjName;
+  }
+
+  private write(date: Date): string {
+    return formatDate(date, VeltoConstants.applDateTimeFormat);
+  }
+
+  private writeDay(date: Date): string {
+    return formatDate(date, VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat);
+  }
+
+  private isDone(answer: string): boolean {
+    return answer.trim() !== '' && answer.trim() !== calendarRefusal;
+  }
+
+  /** Each request has parameters of its own: nothing of an earlier one goes along. */
+  private send(ACTION: string, calObjName: string, parameters: Parameters): Promise<string> {
+    const common = { calObjName, ACTION, VIEW_MODE: 'G', VIEW_TYPE: this.holder.targetView };
+    return askSuite({ servlet: calendarServlet, method: 'POST', parameters: { ...common, ...parameters } });
+  }
+
+  async getRightsChars(editorObjName: string, quiet = false): Promise<Set<string>> {
+    const { calObjName } = this.holder;
+    const parameters = { CalledFrm: 'CompHandler', calObjName, editorObjName };
+    const { actions } = await askActions(`${calObjName}_${editorObjName}_actionList`, parameters, quiet);
+    return new Set(actions.map(({ id }) => id));
+  }
+
+  private findObject(objName: string): EntryObject {
+    const known = this.month?.objects.find((object) => object.objName === objName);
+    return known ?? EntryObject.of({ objName, title: objName });
+  }
+
+  /** An open slot is filled by what the server names for it, unless something begins there already. */
+  private async fillSlot({ id, start }: Appointment): Promise<void> {
+    const { objName } = readEntryId(id);
+    const others = this.month?.entries ?? [];
+    if (others.some((other) => readEntryId(other.id).objName !== objName && isEqual(other.start, start)))
+      return tell('Something is planned at this time already.');
+    const dates = { currDate: this.write(this.holder.date), eventDate: this.write(start) };
+    const answer = await this.send('GET_OBJNAME', this.objName, dates);
+    const [object] = EntryObject.readAll(new DOMParser().parseFromString(answer, 'text/xml'));
+    if (!object) throw new Error('There is nothing to add here.');
+    await this.add(object, start);
+  }
+
+  private add(object: EntryObject, start: Date): Promise<void> {
+    const { startColumn, endColumn, wholeDays } = object;
+    const write = (time: Date) => (wholeDays ? formatDate(time, VeltoConstants.applDateFormat) : this.write(time));
+    const presets: Record<string, string> = { [startColumn]: write(start), [endColumn]: write(addHours(start, 1)) };
+    const { userArg, definition } = this.holder;
+    if (userArg && definition) presets[definition.searchField] = userArg;
+    return this.openEditor(object, { mode: 'A', presets });
+  }
+
+  private async openEditor(
+    { objName, title, objType }: EntryObject,
+    start: ObjectStart & { notice?: string; isViewOnly?: boolean },
+  ): Promise<void> {
+    const id = `ID001~${getRandomNumber()}`;
+    const isOfflineEnabled = String(isObjOfflineEnabled(objName));
+    await whileBusy(() => openScreen('editor', MenuEntry.of({ id, objName, title, objType, isOfflineEnabled }), start));
+  }
+}

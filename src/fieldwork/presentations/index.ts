@@ -1,0 +1,1 @@
+export { Brands } from './brands.ts';

@@ -1,0 +1,133 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { headOf, recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { VeltoGlobal } from '../../base/index.ts';
+import { isPresentation } from '../../bridges/index.ts';
+import type { PresentationFlow } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { listKept, sync } from '../../offline/index.ts';
+import { contribute } from '../../plugins/contribution.ts';
+import { Brands } from './index.ts';
+
+let suite: TestSuite;
+let brands: Brands;
+const state = VeltoGlobal.getInstance();
+contribute();
+
+beforeEach(async () => {
+  suite = startSession('MAYA');
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+  brands = new Brands();
+  document.body.append(brands.element);
+  onTestFinished(() => brands.dispose());
+  await vi.waitFor(() => expect(shown()).toHaveLength(7));
+});
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('.brandRow')];
+const shown = () => rows().flatMap((row) => (row.checkVisibility() ? row.textContent : []));
+const play = (name: string) =>
+  rows()
+    .find(({ textContent }) => textContent === name)!
+    .click();
+const find = <Found extends HTMLElement>(selector: string) =>
+  vi.waitFor(() => {
+    const found = [...document.querySelectorAll<Found>(selector)].find((one) => one.checkVisibility());
+    expect(found).toBeDefined();
+    return found!;
+  });
+const answer = async (feedback: string) => {
+  (await find<HTMLTextAreaElement>('.feedbackPopup textarea')).value = feedback;
+  (await find('.feedbackPopup [type=submit]')).click();
+  await vi.waitFor(() => expect(document.querySelector('.feedbackPopup')).toBeNull());
+};
+const noted = () =>
+  recordsOf(suite.company, 'brand_play')
+    .map(headOf)
+    .map(({ brand_name, feedback }) => `${brand_name}: ${feedback}`);
+
+test('each search begins with all brands; one that finds nothing hides nothing', () => {
+  const box = brands.element.querySelector('input')!;
+  const search = (text: string) => {
+    box.value = text;
+    box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    return shown();
+  };
+  expect(search('ellery')).toEqual(['Ellery Flour', 'Ellery Semolina']);
+  expect(search('OATS')).toEqual(['Harbour Oats']);
+  expect(search('wine')).toHaveLength(7);
+  expect(getSelection()!.toString()).toBe('wine');
+});
+
+test('a presentation that was played before plays without a network; what was said arrives with the next sync', async () => {
+  play('Harbour Oats');
+  (await find('.contentPluginPopup .icon-back')).click();
+  await answer('Too dear');
+  await vi.waitFor(() => expect(noted()).toEqual(['Harbour Oats: ', 'Harbour Oats: Too dear']));
+
+  suite.network = false;
+  state.offline = true;
+  play('Linden Tea');
+  const alert = vi.mocked(VeltoAlertBox.getInstance().showAlert);
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith('No presentation for selected Brand : Linden Tea.'));
+  play('Harbour Oats');
+  await find('.contentPluginPopup canvas');
+  (await find('.contentPluginPopup .icon-back')).click();
+  await answer('Takes a box');
+  expect(await listKept()).toHaveLength(2);
+  suite.network = true;
+  state.offline = false;
+  await sync();
+  expect(noted().slice(2)).toEqual(['Harbour Oats: ', 'Harbour Oats: Takes a box']);
+});
+
+test("a device plays films, leaflets and pages in the shell's players", async () => {
+  const files = new Map<string, unknown>();
+  const calls: [service: string, argument: string][] = [];
+  const open = vi.fn(() => ({}));
+  const folder = 'file:///data/app/';
+  const answers: Record<string, (args: unknown[]) => unknown> = {
+    folder: () => folder,
+    write: ([path, content]) => void files.set(folder + String(path), content),
+    info: ([path]) => (files.has(String(path)) ? {} : null),
+    // Nothing comes back from it.
+    readContents: ([path]) => void files.set(`file:///${String(path).replace('.zip', '/index.html')}`, ''),
+  };
+  const exec = (done: (value: unknown) => void, _: unknown, service: string, action: string, args: unknown[]) => {
+    const value = answers[action]?.(args);
+    if (service === 'DeviceFiles') done(value ?? null);
+    else calls.push([service, String(args[0])]);
+  };
+  const page = window as { cordova?: object };
+  page.cordova = { exec, InAppBrowser: { open } };
+  state.deviceOS = 'iOS';
+  onTestFinished(() => {
+    delete page.cordova;
+    state.deviceOS = 'Other';
+  });
+  setTimeout(() => document.dispatchEvent(new Event('deviceready')), 100);
+
+  for (const name of ['Ellery Flour', 'Harbour Oats', 'North Field Honey']) {
+    play(name);
+    (await find('.feedbackPopup [type=button]')).click();
+  }
+  const [[player, flow], ...others] = calls as [[string, string], ...typeof calls];
+  const [brand] = (JSON.parse(flow) as PresentationFlow).PRES_FLOW.BRANDS;
+  expect([player, brand!.DOCS[0]!.FILE_PATH]).toEqual(['PresentationPlayer', '/base/cache/downloads/files/_BR101.mp4']);
+  expect(others).toContainEqual(['PdfViewer', 'data/app/base/cache/downloads/files/_BR102.pdf']);
+  const first = 'file:///data/app/base/cache/downloads/files/_BR103/index.html';
+  expect(open).toHaveBeenCalledWith(`dcdetPresentation.html?productName=${first}`, '_blank', 'location=no,toolbar=no');
+});
+
+test('only files of the folder are presentations', () => {
+  const folder = '/base/cache/downloads/files/';
+  const files = [`file:///data/app${folder}BR1/index.html`, `data/app${folder}BR1.mp4`];
+  const others = [
+    `file:///data${folder}../../../../secret.html`,
+    'file:///data/app/other/BR1.mp4',
+    `javascript:/*${folder}*/alert(1)`,
+    `https://example.org${folder}BR1.mp4`,
+    '',
+  ];
+  expect([...files, ...others].filter(isPresentation)).toEqual(files);
+});

@@ -1,0 +1,24 @@
+import type { MenuEntry } from '../contract/index.ts';
+import type { ObjectStart } from '../objects/index.ts';
+import type { MVeltoOffline } from '../offline/index.ts';
+
+/** How a calendar is opened. */
+export interface CalendarStart extends ObjectStart {
+  /** Day to begin with, where somebody comes for it. */
+  date?: Date;
+}
+
+/** How surveys are opened. */
+export interface SurveyStart extends ObjectStart {
+  /** One that waits on the device, to be gone on with. */
+  kept?: MVeltoOffline;
+}
+
+declare module '../base/screens.ts' {
+  interface Screens {
+    calendar: [entry: MenuEntry, start?: CalendarStart];
+    survey: [entry: MenuEntry, start?: SurveyStart];
+    surveyTracking: [entry: MenuEntry, start?: ObjectStart];
+    surveySummary: [entry: MenuEntry, start?: ObjectStart];
+  }
+}

@@ -1,0 +1,130 @@
+import { whileBusy } from '../../base/index.ts';
+import { h, VeltoAlertBox, type PageFunction } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { sheets } from '../../styles/index.ts';
+import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { SurveyControls } from './page/controls.ts';
+import { createDateFields } from './page/dates.ts';
+import { SuitePage, type Missing } from './page/page.ts';
+import { createPictureFunctions } from './page/pictures.ts';
+import { SurveySearch } from './page/search.ts';
+import './surveys.css';
+
+/** Sliders stand upright where there is no room beside the questions. */
+function isPhone(): boolean {
+  const { userAgent } = navigator;
+  return /iPhone/.test(userAgent) || /Android.*Mobile/.test(userAgent);
+}
+
+/** A page of the suite that the user fills in and finishes: a survey, or the summary of an assessment. */
+export abstract class FilledPage extends WallToWallPanel {
+  protected page = new SuitePage('survey-page');
+  /** Leads from one missing answer to the next. */
+  private readonly next = h('button', { type: 'button', class: 'survey-next', hidden: true });
+  private isFinishing = false;
+  protected isChanged = false;
+
+  constructor(
+    title: string,
+    protected readonly objName: string,
+  ) {
+    super(title);
+    this.screenKey = 'M_Survey';
+    sheets.FieldWorkSheet.ensureInjected().catch(tellFailure);
+    this.setSurveyFooter();
+    this.next.addEventListener('click', () => this.showMissing(this.page.missing));
+  }
+
+  /** Sends or keeps what was filled in. */
+  protected abstract submitSurveyData(): Promise<void>;
+  /** The answers are no longer wanted. */
+  protected abstract forget(): Promise<void>;
+
+  private setSurveyFooter(): void {
+    const footer = new NavigationGrid(5);
+    const button = (name: string, style: string, run: () => void) =>
+      h('button', { type: 'button', title: name, class: style, onclick: run }, name);
+    footer.setWidget(
+      button('Cancel', 'cancelButtonIcon icon-cancel', () => void this.cancel()),
+      2,
+    );
+    footer.setWidget(this.next, 4);
+    footer.setWidget(
+      button('Finish', 'doneButtonIcon icon-tick', () => void this.finish()),
+      1,
+    );
+    this.setFooter(footer);
+  }
+
+  /** Shows the suite's markup with its controls, and with what was entered before. */
+  protected async showPage(
+    markup: string,
+    values?: Map<string, string>,
+    more: Record<string, PageFunction> = {},
+  ): Promise<void> {
+    this.page.dispose();
+    const page = (this.page = new SuitePage('survey-page'));
+    const controls = new SurveyControls(page, isPhone());
+    const { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay } = controls;
+    const { getAutocompleteData } = new SurveySearch(page, this.objName);
+    const functions = { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay, getAutocompleteData };
+    const gotFocus = (field: HTMLInputElement) => void (field.value = field.value.trim());
+    await page.show(markup, { ...functions, gotFocus, ...createPictureFunctions(page), ...more }, values);
+    this.addToContent(page);
+    page.element.addEventListener('change', ({ target }) => {
+      this.isChanged = true;
+      // It keeps its room: what is pressed next must not move away under the finger.
+      (target as Element).closest('.surveyRow')?.querySelector('.survey-missing')?.classList.add('survey-answered');
+      if (!this.next.hidden) this.countMissing(page.missing.length);
+    });
+    createDateFields(page);
+    await controls.loadSurveyData();
+    page.start();
+  }
+
+  private countMissing(count: number): void {
+    this.next.hidden = !count;
+    this.next.textContent = `${count} missing`;
+  }
+
+  /** Says at each question what is missing, and leads to the first one. */
+  private showMissing(missing: Missing[]): void {
+    for (const note of this.page.findAll<HTMLElement>('.survey-missing')) note.remove();
+    for (const { field, message } of missing) {
+      if (!message) continue;
+      const row = field.closest('.surveyRow') ?? field.parentElement!;
+      row.append(h('p', { class: 'survey-missing', role: 'alert' }, message));
+    }
+    this.countMissing(missing.length);
+    const [first] = missing;
+    first?.field.closest('.surveyRow')?.scrollIntoView({ block: 'center' });
+    first?.field.focus({ preventScroll: true });
+  }
+
+  private async finish(): Promise<void> {
+    const { missing } = this.page;
+    if (missing.length) return this.showMissing(missing);
+    if (this.isFinishing) return;
+    this.isFinishing = true;
+    try {
+      await whileBusy(() => this.submitSurveyData());
+    } catch (error) {
+      // Everything is still there, and can be finished again.
+      tellFailure(error, 'submitSurveyData :: ');
+    } finally {
+      this.isFinishing = false;
+    }
+  }
+
+  /** What nothing keeps is not left without a question. */
+  override onBack(): void {
+    void this.cancel();
+  }
+
+  private async cancel(): Promise<void> {
+    const question = 'Message : Are you sure? You will loose the changes you have made in this entry.';
+    if (this.isChanged && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'))) return;
+    await this.forget();
+    this.goBack();
+  }
+}

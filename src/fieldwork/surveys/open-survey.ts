@@ -1,0 +1,124 @@
+import { getRandomNumber, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
+import { surveyServlet, writeSurveyForm, type SurveyRecord } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { isOffline, SuiteFailure, tellFailure } from '../../net/index.ts';
+import { askCached } from '../../objects/index.ts';
+import { closeOffline, MVeltoOffline, saveAndSend, writeOfflineDataToFile } from '../../offline/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import { SurveyDrafts } from './drafts.ts';
+import { FilledPage } from './filled-page.ts';
+import { send } from './requests.ts';
+
+const waits = 'Your answers wait on this device. They are sent as soon as there is a network.';
+
+/** One survey, to be answered and finished. */
+export class OpenSurvey extends FilledPage {
+  /** None for one that waits on the device: it has its own answers. */
+  private drafts: SurveyDrafts | null;
+  private transaction: MVeltoOffline;
+
+  /** A survey that waits on the device opens with its answers. */
+  constructor(
+    objName: string,
+    private readonly survey: SurveyRecord,
+    kept?: { transaction: MVeltoOffline; values: Map<string, string> },
+  ) {
+    super(survey.survey_templ_sh_descr, objName);
+    this.drafts = kept ? null : new SurveyDrafts(objName);
+    this.transaction = kept?.transaction ?? this.begin();
+    this.onDispose(() => closeOffline(this.transaction));
+    this.listen(this.element, 'change', () => void this.drafts?.keep(survey.survey_id, this.page.answers));
+    void this.getOnDemandSurveyDtl(kept?.values);
+  }
+
+  /** The suite takes it once, on whatever way it arrives. */
+  private begin(): MVeltoOffline {
+    return new MVeltoOffline(this.objName, VeltoConstants.userId + getRandomNumber());
+  }
+
+  private async getOnDemandSurveyDtl(values?: Map<string, string>): Promise<void> {
+    const { survey_id, survey_type, tran_id_form, format_xsl } = this.survey;
+    const parameters = {
+      ACTION: 'GETSURVEY',
+      OBJ_NAME: this.objName,
+      SURVEY_ID: survey_id,
+      SURVEY_TYPE: survey_type,
+      // Spelled like this here, and TRAN_ID_FORM where it is sent.
+      TRAN_ID_FROM: tran_id_form,
+      EMP_CODE: VeltoConstants.employeeCode,
+      USER_ID: VeltoConstants.userId,
+      FORMAT_XSL: format_xsl,
+    };
+    const isUsable = (text: string) => text.trim() !== '';
+    try {
+      const name = `SURVEY_DATA_${survey_id}`;
+      const markup = await askCached({ servlet: surveyServlet, parameters, name, isUsable });
+      const begun = await this.drafts?.find(survey_id);
+      // "Cancel" drops what was entered earlier, too.
+      this.isChanged = begun !== undefined;
+      await this.showPage(markup, values ?? begun);
+    } catch (error) {
+      tellFailure(error, isOffline() ? 'This survey is not on the device yet. ' : '');
+      this.goBack();
+    }
+  }
+
+  protected override async submitSurveyData(): Promise<void> {
+    const { survey, transaction, objName } = this;
+    const xml = writeSurveyForm({ objName: 'emp_survey', answers: this.page.answers, withId: true });
+    transaction.setForm('3.1', xml);
+    await VeltoStorage.setItem(`SURVEY_RESULT_${survey.survey_id}`, xml).catch((error) => writeLog(messageOf(error)));
+    // What waits already goes the way on which the device keeps count of it.
+    if (transaction.isKept) await saveAndSend(transaction, this.title, () => false);
+    else if (isOffline()) return this.keepForLater();
+    else
+      try {
+        const { employeeCode, userId } = VeltoConstants;
+        await send({
+          ACTION: 'SUBMIT',
+          ACCESSE_CODE: employeeCode,
+          EMP_CODE: employeeCode,
+          USER_ID: userId,
+          SURVEY_ID: survey.survey_id,
+          SURVEY_TYPE: survey.survey_type,
+          TRAN_ID_FORM: survey.tran_id_form,
+          OBJ_NAME: objName,
+          OFFLINE_ID: transaction.offlineId,
+          XML_STR: xml,
+        });
+      } catch (error) {
+        if (error instanceof SuiteFailure && error.reason === 'network') return this.keepForLater();
+        throw error;
+      }
+    await this.forget();
+    void this.offerAnother();
+  }
+
+  private async keepForLater(): Promise<void> {
+    await writeOfflineDataToFile(this.transaction, this.title, this.survey.offline_id || null);
+    await this.forget();
+    void VeltoAlertBox.getInstance()
+      .showAlert(waits)
+      .then(() => this.goBack());
+  }
+
+  private async offerAnother(): Promise<void> {
+    const question = 'Message : Do you want to stay on this Page for further assessment?';
+    if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Finished', 'Stay', 'Leave'))) return this.goBack();
+    closeOffline(this.transaction);
+    this.transaction = this.begin();
+    this.drafts ??= new SurveyDrafts(this.objName);
+    await this.getOnDemandSurveyDtl();
+    this.content.element.scrollTop = 0;
+  }
+
+  /** What was begun is there when he comes again. */
+  override onBack(): void {
+    if (this.drafts) this.goBack();
+    else super.onBack();
+  }
+
+  protected override async forget(): Promise<void> {
+    await this.drafts?.keep(this.survey.survey_id, null);
+  }
+}

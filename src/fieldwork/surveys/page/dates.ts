@@ -1,0 +1,139 @@
+import { addDays, differenceInCalendarDays, isToday, max, min, startOfDay } from 'date-fns';
+import { debugLog, formatDate, messageOf, parseDate, VeltoConstants } from '../../../base/index.ts';
+import { readSummaryTiles, surveyServlet, writeSurveyForm } from '../../../contract/index.ts';
+import { givenName, h, ownName } from '../../../kit/index.ts';
+import { askSuite } from '../../../net/index.ts';
+import { FieldValues, VeltoDateBox } from '../../../widgets/index.ts';
+import type { SuitePage } from './page.ts';
+
+const pattern = () => VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+
+/** Puts the app's own date field before one of the markup, which keeps the value. */
+function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, changed?: () => void): VeltoDateBox {
+  const fieldId = `${field.id || ownName(givenName(field.name))}.date`;
+  const values = new FieldValues([[fieldId, field.value]], () => {
+    const text = values.getValue(fieldId);
+    const isDate = !text || box.date !== null;
+    field.value = text;
+    field.dataset.fault = isDate ? '' : 'date';
+    field.dispatchEvent(new Event('change', { bubbles: true }));
+    if (isDate) changed?.();
+  });
+  field.type = 'hidden';
+  const box = new VeltoDateBox({ fieldId, host: values, label, format: pattern() });
+  field.before(box.element);
+  page.onDispose(() => box.dispose());
+  return box;
+}
+
+/** Dates are entered as everywhere in the app. */
+export function createDateFields(page: SuitePage): void {
+  for (const field of page.findAll('input[data-date]')) addDateBox(page, field, field.title || 'Date');
+}
+
+/** The period of a coaching summary, with the tiles that follow it. */
+export class SummaryPeriod {
+  constructor(
+    /** The page that shows when it is needed. */
+    private readonly getPage: () => SuitePage,
+    private readonly objName: string,
+  ) {}
+
+  private get page(): SuitePage {
+    return this.getPage();
+  }
+
+  readonly dateSlider = (
+    ...[earliest, , from, to, fromField, toField, dbId]: [string, string, string, string, string, string, string]
+  ): Promise<void> => {
+    const first = parseDate(earliest, pattern());
+    const bounds = { first: isToday(first) ? addDays(first, -1) : first, last: startOfDay(new Date()) };
+    return this.create(dbId, bounds, [from, to], [fromField, toField]);
+  };
+
+  /** A period that is only looked at. */
+  readonly disableDateSlider = (earliest: string, latest: string, from: string, to: string, dbId: string) => {
+    const [first, last] = [earliest, latest].map((text) => parseDate(text, pattern())) as [Date, Date];
+    const isOneDay = differenceInCalendarDays(last, first) === 0;
+    return this.create(dbId, { first: isOneDay ? addDays(first, -1) : first, last }, [from, to], null);
+  };
+
+  private async create(
+    dbId: string,
+    { first, last }: { first: Date; last: Date },
+    shown: [string, string],
+    fieldIds: [string, string] | null,
+  ): Promise<void> {
+    const place = this.page.find<HTMLElement>(`dateslider_${dbId}`);
+    if (!place) return;
+    const { default: noUiSlider } = await import('nouislider');
+    await import('nouislider/dist/nouislider.css');
+    const dayOf = (text: string) =>
+      differenceInCalendarDays(min([last, max([first, parseDate(text, pattern())])]), first);
+    const textOf = (day: number) => formatDate(addDays(first, day), pattern());
+    const track = h('div');
+    place.replaceChildren(track);
+    const slider = noUiSlider.create(track, {
+      start: shown.map(dayOf),
+      range: { min: 0, max: Math.max(1, differenceInCalendarDays(last, first)) },
+      step: 1,
+      connect: true,
+      behaviour: 'none',
+      tooltips: [{ to: textOf }, { to: textOf }],
+      handleAttributes: [{ 'aria-label': 'From' }, { 'aria-label': 'To' }],
+    });
+    if (!fieldIds) return slider.disable();
+    const fields = fieldIds.map((id) => this.page.find(id)!);
+    const read = () => (slider.get(true) as number[]).map(Math.round);
+    const boxes = fields.map((field, index) => {
+      field.value = textOf(read()[index]!);
+      return addDateBox(this.page, field, index ? 'To' : 'From', () => {
+        // What holds no date keeps the one that it had.
+        const days = fields.map(({ value, dataset }, at) => (value && !dataset.fault ? dayOf(value) : read()[at]!)) as [
+          number,
+          number,
+        ];
+        // A begin behind the end takes the end along.
+        slider.set(index ? days : [days[0], Math.max(...days)]);
+        write();
+      });
+    });
+    const write = () => {
+      read().forEach((day, index) => {
+        fields[index]!.value = textOf(day);
+        fields[index]!.dataset.fault = '';
+        boxes[index]!.value = textOf(day);
+      });
+      void this.getAssesseeInfo();
+    };
+    slider.on('change', write);
+    await this.getAssesseeInfo();
+  }
+
+  /** Asks for the tiles of what the page holds by now. They stay as they are when there is no answer. */
+  readonly getAssesseeInfo = async (): Promise<void> => {
+    const table = this.page.find<HTMLTableElement>('apprSpecTable');
+    if (!table) return;
+    const XML_STR = writeSurveyForm({ objName: this.objName, answers: this.page.answers });
+    try {
+      const parameters = { ACTION: 'ONCHANGE_SPEC', OBJ_NAME: this.objName, XML_STR };
+      const question = { servlet: surveyServlet, method: 'POST', parameters, quiet: true, isRepeatable: true } as const;
+      const tiles = readSummaryTiles(await askSuite(question)).map(
+        ({ question: name, figure, colour, labelColour }) => {
+          const cell = h(
+            'td',
+            {},
+            h('div', { class: 'surveysummarylbl averageLabel' }, figure),
+            h('div', { class: 'surveysummarylbl' }, name),
+          );
+          (cell.firstElementChild as HTMLElement).style.backgroundColor = colour;
+          (cell.lastElementChild as HTMLElement).style.backgroundColor = labelColour;
+          return cell;
+        },
+      );
+      (table.rows[0] ?? table.insertRow()).replaceChildren(...tiles);
+    } catch (error) {
+      debugLog(`The tiles of the summary stay as they are: ${messageOf(error)}`);
+    }
+  };
+}

@@ -1,0 +1,25 @@
+import { parseXml, VeltoConstants, whileBusy } from '../../base/index.ts';
+import { surveyServlet, SurveyRecord } from '../../contract/index.ts';
+import { askSuite, type Parameters } from '../../net/index.ts';
+import { askNewest } from '../../objects/index.ts';
+
+/** A list as it is now; without a network, as it was last seen. */
+export const askList = (name: string, parameters: Parameters): Promise<string> =>
+  whileBusy(() => askNewest({ servlet: surveyServlet, parameters, name, quiet: true }));
+
+export async function askSurveys(objName: string): Promise<SurveyRecord[]> {
+  const parameters = { ACTION: 'SURVEY_LIST', OBJ_NAME: objName, USER_ID: VeltoConstants.userId };
+  return SurveyRecord.readAll(parseXml(await askList(`SURVEY_LIST_${objName}`, parameters)));
+}
+
+/** Sends what the user has filled in. Anything but the suite's own word is a failure. */
+export async function send(parameters: Parameters): Promise<void> {
+  const answer = await askSuite({
+    servlet: surveyServlet,
+    method: 'POST',
+    parameters,
+    isRepeatable: true,
+    quiet: true,
+  });
+  if (answer.trim() !== 'Success') throw new Error('The server has not taken it. Please try again.');
+}

@@ -1,0 +1,124 @@
+import { checkNull, openScreen, VeltoConstants } from '../../base/index.ts';
+import {
+  readPophelpAnswer,
+  surveyServlet,
+  writeSurveyForm,
+  type MenuEntry,
+  type SurveyRecord,
+} from '../../contract/index.ts';
+import { PopupOptions } from '../../kit/index.ts';
+import { askSuite, tellFailure } from '../../net/index.ts';
+import { findEntry, loadObjDetails, ObjDetails } from '../../objects/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import { MVeltoPopHelp } from '../../widgets/index.ts';
+import { FilledPage } from './filled-page.ts';
+import { SummaryPeriod } from './page/dates.ts';
+import { send } from './requests.ts';
+import { SurveyListScreen } from './survey-list.ts';
+
+interface Assessee {
+  code: string;
+  firstname: string;
+}
+
+/** What an assessment comes to for one person, to be looked at, completed and sent. */
+class CoachingSummary extends FilledPage {
+  private readonly formDataKey: string;
+
+  constructor(
+    objName: string,
+    private readonly survey: SurveyRecord,
+    private readonly assessee: Assessee,
+  ) {
+    super(assessee.firstname, objName);
+    this.formDataKey = `PRV_FORM_DATA-${objName}`;
+    if (ObjDetails.of(objName).getLinks(1).length)
+      this.setHeader(this.createHeaderButton('Options', 'doneButtonIcon', () => void this.showOptionPopupPanel()));
+    void this.getAssesseeInfo();
+  }
+
+  private async getAssesseeInfo(): Promise<void> {
+    const { survey, assessee, objName } = this;
+    const parameters = {
+      ACTION: 'ASSESSEE_INFO',
+      OBJ_NAME: objName,
+      SURVEY_ID: survey.survey_id.trim(),
+      SURVEY_TYPE: survey.survey_type.trim(),
+      TRAN_ID_FORM: survey.tran_id_form.trim(),
+      EMP_CODE: VeltoConstants.employeeCode,
+      USER_ID: VeltoConstants.userId,
+      FORMAT_XSL: 'Coaching_summary.xsl',
+      ASSESEE: assessee.firstname,
+      ASSESEE_CODE: assessee.code,
+      EFF_FROM: survey.templ_eff_from,
+      VALID_UPTO: survey.templ_valid_upto,
+      DETAIL_DOM: checkNull(await VeltoStorage.getItem(this.formDataKey)),
+    };
+    const { dateSlider, disableDateSlider, getAssesseeInfo } = new SummaryPeriod(() => this.page, objName);
+    try {
+      const markup = await askSuite({ servlet: surveyServlet, method: 'POST', parameters, isRepeatable: true });
+      await this.showPage(markup, undefined, { dateSlider, disableDateSlider, getAssesseeInfo });
+    } catch (error) {
+      tellFailure(error);
+      this.goBack();
+    }
+  }
+
+  private get xml(): string {
+    return writeSurveyForm({ objName: 'emp_survey_summary', answers: this.page.answers });
+  }
+
+  /** What else can be done from here. The page comes back as it was left. */
+  private async showOptionPopupPanel(): Promise<void> {
+    const links = ObjDetails.of(this.objName).getLinks(1);
+    const popup = new PopupOptions((title) => {
+      popup.hide();
+      const link = links.find((one) => one.title === title)!;
+      findEntry(link.targetObj)
+        .then((entry) => openScreen('object', entry))
+        .catch(tellFailure);
+    });
+    popup.options = links.map(({ title }) => title);
+    popup.updateCont();
+    popup.show();
+    await VeltoStorage.setItem(this.formDataKey, this.xml).catch((error) => tellFailure(error));
+  }
+
+  protected override async submitSurveyData(): Promise<void> {
+    await send({ ACTION: 'SUBMIT_SUMMARY', OBJ_NAME: this.objName, XML_STR: this.xml });
+    await this.forget();
+    this.goBack();
+  }
+
+  protected override forget(): Promise<void> {
+    return VeltoStorage.setItem(this.formDataKey, '');
+  }
+}
+
+/** Summaries of the assessments that were answered. */
+export class VeltoSurveySummary extends SurveyListScreen {
+  constructor({ title, objName }: MenuEntry) {
+    super(title, objName);
+    // A summary offers what the object leads to.
+    void loadObjDetails(objName, '', true).catch(() => {});
+  }
+
+  protected override openSurvey(survey: SurveyRecord): void {
+    void this.getAssesseeList(survey);
+  }
+
+  private async getAssesseeList(survey: SurveyRecord): Promise<void> {
+    const { objName } = this;
+    const parameters = { ACTION: 'ASSESSEE_LIST', OBJ_NAME: objName, SURVEY_ID: survey.survey_id };
+    try {
+      await VeltoStorage.setItem(`PRV_FORM_DATA-${objName}`, '');
+      const answer = readPophelpAnswer(await askSuite({ servlet: surveyServlet, parameters }));
+      const done = ([{ code = '', firstname = '' } = {}]: Record<string, string>[]) => {
+        if (code) new CoachingSummary(objName, survey, { code, firstname }).enter();
+      };
+      new MVeltoPopHelp(answer, { title: survey.survey_templ_sh_descr, done }).show();
+    } catch (error) {
+      tellFailure(error, 'getAssesseeListException - ');
+    }
+  }
+}

@@ -1,0 +1,74 @@
+import type { MenuEntry, SurveyRecord } from '../../contract/index.ts';
+import { h, TouchWidget, type Widget } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { SurveyDrafts } from './drafts.ts';
+import { OpenSurvey } from './open-survey.ts';
+import { askSurveys } from './requests.ts';
+import './surveys.css';
+
+/** A survey in a list: what it is about, and how long it is open. */
+export function getPanel(survey: SurveyRecord, note: string, open: () => void): Widget {
+  const { survey_templ_sh_descr, templ_eff_from, templ_valid_upto } = survey;
+  const period = `Effective From : ${templ_eff_from} To : ${templ_valid_upto}`;
+  const panel = h(
+    'div',
+    { class: 'survey-panel' },
+    h('div', { class: 'pkFeedStyle' }, survey_templ_sh_descr),
+    h('div', { class: 'dispDataStyle' }, period),
+    ...(note ? [h('span', { class: 'survey-note' }, note)] : []),
+  );
+  return new TouchWidget(panel, open);
+}
+
+/** A screen that begins with a list of surveys. */
+export abstract class SurveyListScreen extends WallToWallPanel {
+  constructor(
+    title: string,
+    protected readonly objName: string,
+  ) {
+    super(title);
+    this.screenKey = 'M_Survey';
+  }
+
+  protected abstract openSurvey(survey: SurveyRecord): void;
+
+  /** What was begun or finished meanwhile shows. */
+  override enter(): void {
+    super.enter();
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
+    try {
+      const [surveys, begun] = await Promise.all([askSurveys(this.objName), new SurveyDrafts(this.objName).begun]);
+      this.displayOnDemandSurveyList(surveys, begun);
+    } catch (error) {
+      tellFailure(error);
+      const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
+      this.clear();
+      this.addToContent(h('div', { class: 'survey-empty' }, 'The list could not be loaded.', again));
+    }
+  }
+
+  private displayOnDemandSurveyList(surveys: SurveyRecord[], begun: string[]): void {
+    this.clear();
+    for (const survey of surveys)
+      this.addToContent(
+        getPanel(survey, begun.includes(survey.survey_id) ? 'Begun' : '', () => this.openSurvey(survey)),
+      );
+    if (!surveys.length) this.addToContent(h('div', { class: 'survey-empty' }, 'No survey is open to you now.'));
+  }
+}
+
+/** The surveys that are open to the user. */
+export class VeltoSurvey extends SurveyListScreen {
+  constructor({ objName }: MenuEntry) {
+    // The suite's own spelling.
+    super('Assesment', objName);
+  }
+
+  protected override openSurvey(survey: SurveyRecord): void {
+    new OpenSurvey(this.objName, survey).enter();
+  }
+}

@@ -1,0 +1,192 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { headOf, recordsOf, rowsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { decodeAnswer, MenuEntry, writeSurveyForm } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { listKept, navigateToEditor, performOfflineDelete, sync } from '../../offline/index.ts';
+import { rawStore } from '../../storage/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+import { SuitePage } from './page/page.ts';
+
+let suite: TestSuite;
+contribute();
+const box = () => VeltoAlertBox.getInstance();
+
+beforeEach(() => {
+  suite = startSession('MAYA');
+  vi.spyOn(box(), 'showConfirm').mockResolvedValue(false);
+  vi.spyOn(box(), 'showAlert').mockResolvedValue();
+  onTestFinished(async () => {
+    for (const kept of await listKept()) await performOfflineDelete(kept);
+  });
+});
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('.surveyRow')];
+const press = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, [role=button]')]
+    .filter((one) => one.checkVisibility() && one.textContent!.includes(name))
+    .at(-1)!
+    .click();
+const type = (field: Element | null, text: string) => {
+  Object.assign(field!, { value: text });
+  for (const name of ['input', 'change']) field!.dispatchEvent(new Event(name, { bubbles: true }));
+};
+const answered = () => recordsOf(suite.company, 'emp_survey').filter((record) => headOf(record).survey_id === 'COACH');
+
+/** Opens the assessment of four questions from its list. */
+async function openCoaching(): Promise<void> {
+  new WallToWallPanel('Menu').enter();
+  await openScreen('survey', MenuEntry.of({ objName: 'emp_survey', objType: 'S' }));
+  await vi.waitFor(() => press('Joint visit'));
+  await vi.waitFor(() => expect(document.querySelectorAll('.surveyRow .noUi-target')).toHaveLength(4));
+}
+const fill = () => rows().forEach((row, index) => type(row.querySelector('.result'), String(index + 5)));
+
+test('what is missing is said at its question; a failed finish frees the page, and the survey arrives once', async () => {
+  await openCoaching();
+  press('Finish');
+  const notes = () => [...document.querySelectorAll('.survey-missing:not(.survey-answered)')];
+  expect(notes().map(({ textContent }) => textContent)).toEqual(
+    [1, 2, 3, 4].map((number) => `Please Enter Result for question ${number}.`),
+  );
+  fill();
+  expect(notes()).toEqual([]);
+  expect(document.querySelector('.survey-total')!.textContent).toBe('Total 26, on average 65.0%');
+  suite.try('status500', { match: 'VeltoSurvey' });
+  press('Finish');
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith(expect.stringContaining('status 500')));
+  press('Finish');
+  press('Finish');
+  await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Assesment' }));
+  expect(answered()).toHaveLength(3);
+  expect(rowsOf(answered().at(-1)!, 2).map(({ values }) => values.result)).toEqual(['5', '6', '7', '8']);
+});
+
+test('numbers are typed as people write them; what is refused leaves the answer before', async () => {
+  await openCoaching();
+  const field = rows()[0]!.querySelector<HTMLInputElement>('.result')!;
+  const part = () => rows()[0]!.querySelector<HTMLInputElement>('.result_pers')!.value;
+  const shown = ['abc', '4', '4,', '4,6', '12', ''].map((text) => {
+    type(field, text);
+    return [field.value, part()];
+  });
+  expect(shown).toEqual([
+    ['', ''],
+    ['4', '40.0%'],
+    ['4,', '40.0%'],
+    ['5', '50.0%'],
+    ['5', '50.0%'],
+    ['', ''],
+  ]);
+});
+
+test('answers of an earlier time are there again, and are not dropped without a question', async () => {
+  await openCoaching();
+  fill();
+  press('Back');
+  await vi.waitFor(() => press('Joint visit'));
+  await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
+  press('Cancel');
+  await vi.waitFor(() => expect(box().showConfirm).toHaveBeenCalledOnce());
+  expect(rows()).toHaveLength(4);
+  vi.mocked(box().showConfirm).mockResolvedValue(true);
+  press('Cancel');
+  await vi.waitFor(() => expect(document.querySelector('.survey-panel')).toBeTruthy());
+  expect(document.querySelector('.survey-note')).toBeNull();
+});
+
+test('without a network a survey waits, can be gone on with, and is sent once', async () => {
+  rawStore.set('emp_survey_OFFLINE-OBJTYPE', 'S');
+  await openCoaching();
+  suite.network = false;
+  VeltoGlobal.getInstance().offline = true;
+  fill();
+  press('Finish');
+  await vi.waitFor(async () => expect(await listKept()).toHaveLength(1));
+  await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Assesment' }));
+  await navigateToEditor((await listKept())[0]!);
+  await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
+  type(rows()[1]!.querySelector('.result'), '9');
+  press('Finish');
+  await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).not.toMatchObject({ title: 'Joint visit' }));
+  expect(await listKept()).toHaveLength(1);
+  suite.network = true;
+  VeltoGlobal.getInstance().offline = false;
+  await sync();
+  await sync();
+  expect(await listKept()).toHaveLength(0);
+  expect(answered().map((record) => rowsOf(record, 2)[1]!.values.result)).toEqual(['6', '9', '9']);
+});
+
+test('a page writes the option that was chosen, runs its own functions only, and keeps its values', async () => {
+  const page = new SuitePage('');
+  onTestFinished(() => page.dispose());
+  document.body.append(page.element);
+  const follow = vi.fn();
+  const option = (value: string) => `<input type="radio" name="Detail2.1.result" isReq="true" value="${value}">`;
+  const boxes = ['Clean', 'Old, torn', 'New'].map(
+    (value) => `<input type="checkbox" name="Detail2.4.result" value="${value}">`,
+  );
+  const markup = `${option('Yes')}${option('No')}<input name="Detail2.2.result" id="Detail2.2.result"
+    onkeyup="follow('it\\'s', 7, this.value); alert(1); constructor('x')"><script>alert(2)</script>
+    <form action="/x"><input type="checkbox" name="Detail2.3.result" value="a" checked></form>${boxes.join('')}`;
+  await page.show(
+    markup,
+    { follow },
+    new Map([
+      ['Detail2.2.result', 'before'],
+      ['Detail2.4.result', 'Old, torn,New'],
+    ]),
+  );
+  expect(page.missing.map(({ message }) => message)).toEqual(['Please Enter result.']);
+  page.findAll('[value=No]')[0]!.checked = true;
+  expect(page.missing).toEqual([]);
+  type(page.find('Detail2.2.result'), 'Łuk');
+  expect(page.answers.map(({ name, value }) => [name, value])).toEqual([
+    ['Detail2.1.result', 'No'],
+    ['Detail2.2.result', 'Łuk'],
+    ['Detail2.3.result', 'a'],
+    ['Detail2.4.result', 'Old, torn,New'],
+  ]);
+  expect(follow.mock.calls).toEqual([["it's", 7, 'Łuk']]);
+  expect(window.alert).not.toHaveBeenCalled();
+});
+
+test('the form that is sent: rows by their order, contexts by their numbers, values by their codes', () => {
+  const answers = [
+    { name: 'Detail2.5.a', value: 'a&b <c> Ł' },
+    { name: 'Detail2.6.b', value: '' },
+    { name: 'Detail2.5.c', value: '1' },
+    { name: 'Detail4.1.d', value: 'never' },
+    { name: 'scope_context.2.x', value: 'S1', contextName: 'context_code' },
+  ];
+  const xml = writeSurveyForm({ objName: 'emp_survey', answers, withId: true });
+  expect(xml).toContain(
+    "<scope_context><context id='1'></context><context id='2'><context_code><![CDATA[S1]]></context_code></context></scope_context>",
+  );
+  expect([...xml.matchAll(/<Detail(\d) id='2' dbID='' domID='(\d)'/g)].map(([, form, row]) => form! + row)).toEqual([
+    '25',
+    '26',
+    '25',
+  ]);
+  expect(xml).toContain('<a><![CDATA[a%26b%20%3Cc%3E%20%u0141]]></a>');
+  expect(decodeAnswer('a%26b%20%3Cc%3E%20%u0141 50%')).toBe('a&b <c> Ł 50%');
+});
+
+test('a search that fails offers nothing old, and the next one asks again', async () => {
+  new WallToWallPanel('Menu').enter();
+  await openScreen('survey', MenuEntry.of({ objName: 'emp_survey', objType: 'S' }));
+  await vi.waitFor(() => press('Store standards'));
+  await vi.waitFor(() => expect(rows()).toHaveLength(60));
+  const field = rows()[4]!.querySelector<HTMLInputElement>('[name$="result"]')!;
+  const offered = () => document.querySelector('.velto-SuggestBoxPopup:popover-open')?.textContent;
+  suite.try('status500', { match: 'PopupData' });
+  field.focus();
+  type(field, 'mi');
+  await vi.waitFor(() => expect(offered()).toBe('The list cannot be reached now'));
+  type(field, 'mil');
+  await vi.waitFor(() => expect(offered()).toMatch(/^Whole milk/));
+});

@@ -1,0 +1,160 @@
+import { addDays, isToday } from 'date-fns';
+import { formatDate, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import {
+  readVisitMap,
+  visitMapServlet,
+  writeVisitXml,
+  type Position,
+  type ShownVisit,
+  type VisitMap,
+} from '../../contract/index.ts';
+import { h, showMarkup, Widget } from '../../kit/index.ts';
+import { mapService, MapView, type Pin } from '../../media/index.ts';
+import { askSuite, failureText } from '../../net/index.ts';
+import { transformXml } from '../../objects/index.ts';
+import './visits.css';
+
+interface VisitMapSettings {
+  calObjName: string;
+  /** Whose visits they are; the empty text for the user's own. */
+  userArg: string;
+  /** His name. */
+  calendarFor: string;
+  date: Date;
+}
+
+/** The visits of a day on a map, and beside it in their order, each with its details. */
+export class VisitMapView extends Widget {
+  /** Leads from day to day. */
+  readonly bar: HTMLElement;
+  private readonly day = h('span', { class: 'visitDay', 'aria-live': 'polite' });
+  private readonly map = new MapView({ title: 'Map of the visits' });
+  private readonly list = h('ol', { class: 'visitList' });
+  private date: Date;
+  private pins: Pin[] = [];
+  private here: Position | null = null;
+  /** Makes the details of a visit; the server tells it once. */
+  private styleSheet: Promise<string> | undefined;
+
+  constructor(private readonly settings: VisitMapSettings) {
+    super(h('div', { class: 'visitMap' }));
+    this.date = settings.date;
+    const step = (days: number, name: string, style: string) => {
+      const go = () => void this.open(addDays(this.date, days));
+      return h('button', { type: 'button', class: style, 'aria-label': name, onclick: go });
+    };
+    this.bar = h(
+      'div',
+      { class: 'visitBar' },
+      step(-1, 'Previous day', 'visitStep'),
+      this.day,
+      step(1, 'Next day', 'visitStep next'),
+    );
+    this.map.element.classList.add('mapHTML');
+    this.element.append(h('div', { class: 'mapContainer' }, this.map.element), this.list);
+    this.onDispose(() => this.map.dispose());
+    void this.open(this.date);
+    void this.findHere();
+  }
+
+  private ask(action: string, parameters: Record<string, string> = {}): Promise<string> {
+    const { calObjName: obj_name, userArg: USER_ARG } = this.settings;
+    const all = { action, obj_name, provider_type: 'MAP', USER_ARG, ...parameters };
+    return askSuite({ servlet: visitMapServlet, parameters: all, quiet: true });
+  }
+
+  private async open(date: Date): Promise<void> {
+    this.date = date;
+    this.day.replaceChildren(
+      `${isToday(date) ? 'Today, ' : ''}${formatDate(date, 'EEE dd MMM yyyy')}`,
+      h('small', {}, this.settings.calendarFor),
+    );
+    this.list.setAttribute('aria-busy', 'true');
+    this.tell('Loading…');
+    try {
+      this.styleSheet ??= this.ask('GET_XSL');
+      const day = formatDate(date, VeltoConstants.applDateFormat);
+      const [text, styleSheet] = await Promise.all([this.ask('GET_DATA', { date: day }), this.styleSheet]);
+      if (date === this.date && !this.disposed) this.draw(readVisitMap(text), styleSheet);
+    } catch (error) {
+      this.styleSheet = undefined;
+      if (date !== this.date || this.disposed) return;
+      const again = () => void this.open(date);
+      this.pins = [];
+      this.drawMap();
+      this.tell(
+        `The visits could not be loaded. ${failureText(error)} `,
+        h('button', { type: 'button', onclick: again }, 'Try again'),
+      );
+    } finally {
+      if (date === this.date) this.list.removeAttribute('aria-busy');
+    }
+  }
+
+  /** The view is that of the visits, wherever the user is; a day without any shows where that is. */
+  private drawMap(): void {
+    const { here, pins } = this;
+    const beside = here ? [{ ...here, title: 'You are here', colour: 'var(--good)' }] : [];
+    this.map.draw({ pins, beside, centre: here ?? undefined });
+  }
+
+  private tell(...words: (string | Node)[]): void {
+    this.list.replaceChildren(h('li', { class: 'visitNote', role: 'status' }, ...words));
+  }
+
+  private draw({ visits, lastSeen }: VisitMap, styleSheet: string): void {
+    const placed = visits.filter(({ position }) => position);
+    const pins: Pin[] = placed.map((visit) => ({
+      ...visit.position!,
+      title: `Visit ${visit.sign}`,
+      sign: visit.sign,
+      colour: 'var(--primary)',
+      tell: () => this.drawDetails(visit, styleSheet, true),
+    }));
+    for (const position of lastSeen) pins.push({ ...position, title: 'Last seen here', colour: 'var(--badge)' });
+    this.pins = pins;
+    this.drawMap();
+    if (!visits.length) return this.tell('There are no visits on this day.');
+    this.list.replaceChildren(
+      ...visits.map((visit) => {
+        const details = h('div', { class: 'visitDetails' });
+        void this.drawDetails(visit, styleSheet).then((drawn) => details.replaceChildren(drawn));
+        const at = placed.indexOf(visit);
+        const show = {
+          type: 'button',
+          'aria-label': `Show visit ${visit.sign} on the map`,
+          onclick: () => this.map.press(at),
+        };
+        const sign = at < 0 ? h('span', { title: 'Not on the map' }, visit.sign) : h('button', show, visit.sign);
+        return h('li', {}, sign, details);
+      }),
+    );
+  }
+
+  /** The details as the style sheet draws them; with the address where the visit wants it told. */
+  private async drawDetails(visit: ShownVisit, styleSheet: string, isOnMap = false): Promise<HTMLElement> {
+    const asks = isOnMap && visit.hasLocality && visit.position;
+    const address = asks ? await mapService.findAddress(visit.position!).catch(() => '') : '';
+    try {
+      const block = h('div');
+      // A map measures what it is to show.
+      await showMarkup(block, await transformXml(writeVisitXml(visit, address), styleSheet));
+      return block;
+    } catch (error) {
+      writeLog(`A visit cannot be drawn: ${messageOf(error)}`);
+      return h('p', {}, 'The details of this visit cannot be read.');
+    }
+  }
+
+  private async findHere(): Promise<void> {
+    try {
+      const { latitude, longitude } = await nativeShell.position();
+      if (!Number.isFinite(latitude) || !Number.isFinite(longitude)) return;
+      this.here = { latitude, longitude };
+      this.drawMap();
+    } catch (error) {
+      writeLog(`The map does without the user's position: ${messageOf(error)}`);
+    }
+  }
+}

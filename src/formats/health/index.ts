@@ -1,0 +1,2 @@
+export { Prescription } from './prescription.ts';
+export { HealthRecord } from './record.ts';

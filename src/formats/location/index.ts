@@ -1,0 +1,49 @@
+import { readPosition, writePosition } from '../../contract/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { defaultCentre } from '../../media/index.ts';
+import type { FormatField, FormatView } from '../../widgets/index.ts';
+import { MapFace } from '../places/index.ts';
+import { LocationPicker } from './picker.ts';
+
+/** One position on a map, as "(19.079528, 72.896269)". It can be typed as well, also where no map loads. */
+export class LocationField extends Widget implements FormatView {
+  private readonly box: HTMLInputElement;
+  private readonly face: MapFace;
+
+  constructor(private readonly field: FormatField) {
+    const { label, readOnly, change } = field;
+    const box = h('input', { class: 'formatText', 'aria-label': label, readonly: readOnly, dir: 'auto' });
+    const open = () => new LocationPicker(field, box.value, (position) => this.take(position)).show();
+    const face = new MapFace(label, readOnly ? undefined : open);
+    super(h('div', { class: 'locationField wideFormat' }, box, face.element));
+    [this.box, this.face] = [box, face];
+    this.onDispose(() => face.dispose());
+    if (readOnly) return;
+    box.addEventListener('input', () => change(box.value, true));
+    box.addEventListener('change', () => {
+      const position = readPosition(box.value);
+      // Whoever reads it expects the parentheses, which nobody types.
+      if (position && !box.value.includes('(')) box.value = writePosition(position);
+      change(box.value);
+      this.draw();
+    });
+  }
+
+  show(value: string): void {
+    if (this.box.value !== value) this.box.value = value;
+    this.draw();
+  }
+
+  private take(position: string): void {
+    this.show(position);
+    this.field.change(position);
+  }
+
+  private draw(): void {
+    const position = readPosition(this.box.value);
+    // A form that is only looked at has no use for a map of nowhere.
+    this.face.element.hidden = this.field.readOnly && !position;
+    const pins = position ? [{ ...position, title: this.field.label }] : [];
+    this.face.draw({ pins, centre: defaultCentre, closest: 16 });
+  }
+}

@@ -1,0 +1,79 @@
+import { VeltoConstants } from '../../base/index.ts';
+import { readPosition, writePosition, type Position } from '../../contract/index.ts';
+import { h, keepFingersOff } from '../../kit/index.ts';
+import { defaultCentre, mapService, MapView } from '../../media/index.ts';
+import { EntryPopup, type FormatField } from '../../widgets/index.ts';
+import { searchPlaces } from '../places/index.ts';
+
+const titleOf = (label: string) => label.charAt(0).toUpperCase() + label.slice(1);
+
+/** A map to choose one position on: by a search, a press, or by carrying its pin. */
+export class LocationPicker extends EntryPopup {
+  private readonly map: MapView;
+  private readonly note = h('p', { class: 'placeNote', role: 'status' });
+  private position: Position | null;
+
+  constructor(
+    { label, fieldId }: Pick<FormatField, 'label' | 'fieldId'>,
+    value: string,
+    private readonly done: (position: string) => void,
+  ) {
+    super(titleOf(label));
+    this.element.classList.add('popupResize', 'mapPopup');
+    const box = h('input', {
+      id: 'pac-input',
+      type: 'text',
+      placeholder: 'Search for a place',
+      'aria-label': 'Search for a place',
+    });
+    this.map = new MapView({ title: `${label}: map`, pressed: (at) => this.move(at) });
+    this.map.element.id = `${fieldId}.popupmap`;
+    this.element.append(
+      h('div', { class: 'controls' }, h('div', { class: 'placeSearch' }, box)),
+      this.note,
+      this.map.element,
+    );
+    const suggestions = searchPlaces(box, (place) => {
+      box.value = place.address;
+      this.move(place);
+    });
+    // A position can be typed as well.
+    box.addEventListener('input', () => {
+      const typed = readPosition(box.value);
+      if (typed) this.move(typed);
+    });
+    // The second tap of a double tap would move the pin.
+    keepFingersOff([this.map.element]);
+    this.onDispose(() => {
+      suggestions.dispose();
+      this.map.dispose();
+    });
+    // Who has chosen nothing yet is most likely there.
+    this.position = readPosition(value) ?? readPosition(VeltoConstants.currentGeoPos);
+    this.draw();
+  }
+
+  private move({ latitude, longitude }: Position): void {
+    this.position = { latitude, longitude };
+    this.draw();
+  }
+
+  private draw(): void {
+    const { position } = this;
+    const moved = (to: Position) => this.move(to);
+    this.map.draw({ pins: position ? [{ ...position, title: 'Chosen place', moved }] : [], centre: defaultCentre });
+    if (position) void this.tellAddress(position);
+    else this.note.textContent = 'Press the map where the place is.';
+  }
+
+  private async tellAddress(position: Position): Promise<void> {
+    this.note.textContent = writePosition(position);
+    const address = await mapService.findAddress(position).catch(() => writePosition(position));
+    if (position === this.position) this.note.textContent = address || 'No results found';
+  }
+
+  protected take(): boolean | void {
+    if (!this.position) return false;
+    this.done(writePosition(this.position));
+  }
+}

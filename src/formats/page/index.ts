@@ -1,0 +1,94 @@
+import { debugLog, formatDate, messageOf, parseDate, parseXml } from '../../base/index.ts';
+import { h } from '../../kit/index.ts';
+import { Tooltip, WHMap } from '../warehouse/index.ts';
+import { mapFunctions } from './maps.ts';
+
+/** Addresses that a page may open; the device has an app for each. */
+const isOpenable = (address: string) => /^(https?|tel|mailto):/i.test(address);
+
+const linksOf: Record<string, string> = { mobile_no: 'tel:', email_addr: 'mailto:' };
+
+/** Puts a link in place of a filled box of the page, and a box in place of a link whose value is gone. */
+function linkField(place: HTMLElement, name: string, value: string): void {
+  const box = place.querySelector('input');
+  const old = box ?? place.firstElementChild;
+  if (!old || (!value && box)) return;
+  const taken = { class: old.className, fieldid: old.getAttribute('fieldid') ?? '', id: old.id };
+  old.replaceWith(
+    value ? h('div', taken, h('a', { href: linksOf[name]! + value }, value)) : h('input', { ...taken, required: true }),
+  );
+}
+
+/** The form's name and the row's stand before a field's own name in the data of a page. */
+const idPrefix = 20;
+
+/** What the application's date forms mean; "mm" is the month here. Any other is a date without a time. */
+const patterns: Record<string, string> = {
+  'dd-mm-yy': 'dd-MM-yy',
+  'dd-mm-yyyy': 'dd-MM-yyyy',
+  'dd/MM/yy': 'dd/MM/yy',
+  'MM/dd/yy': 'MM/dd/yy',
+  'dd/MM/yy HH:mm:ss': 'dd/MM/yy HH:mm:ss',
+  'yyyy-MM-dd HH:mm:ss': 'yyyy-MM-dd HH:mm:ss',
+  'dd-mm-yyyy HH:mm:ss': 'dd-MM-yyyy HH:mm:ss',
+  'dd-mm-yy HH:mm:ss': 'dd-MM-yy HH:mm:ss',
+  'dd-MMM-yyyy HH:mm:ss': 'dd-MMM-yyyy HH:mm:ss',
+};
+
+/** What pages of the suite call that draw fields themselves. The app's own editor has the formats for it. */
+export const formatFunctions = {
+  ...mapFunctions,
+  tarvex: { ...(window as { tarvex?: object }).tarvex, format: { WHMap, Tooltip } },
+
+  OpenWebUrl(address: string): void {
+    if (isOpenable(address)) window.open(address, '_blank', 'noopener');
+    else debugLog(`Exception in OpenWebUrl.... ${address} is not opened`);
+  },
+
+  /** Shows the phone number and the mail address of a page's form as links. */
+  addAnchorTag(data: string): void {
+    if (!data.trim()) return;
+    try {
+      const isWhole = data.startsWith("<?xml version='1.0' encoding='UTF-8'?>");
+      const row = parseXml(isWhole ? data : `<Root>${data}</Root>`).querySelector('Detail1');
+      for (const field of row?.children ?? []) {
+        const name = field.id.slice(idPrefix);
+        const place = name in linksOf && document.getElementById(name);
+        if (place) linkField(place, name, field.textContent.trim());
+      }
+    } catch (error) {
+      debugLog(`addAnchorTag: ${messageOf(error)}`);
+    }
+  },
+
+  /** Opens the device's picker for a box of the page, which gets the date in the application's form. */
+  getDateTimeField(boxId: string, format?: string): void {
+    const box = document.getElementById(boxId) as HTMLInputElement | null;
+    if (!box) return;
+    const pattern = patterns[format ?? ''] ?? 'dd-MMM-yyyy';
+    const [type, written] = pattern.includes('HH') ? ['datetime-local', "yyyy-MM-dd'T'HH:mm"] : ['date', 'yyyy-MM-dd'];
+    const picker = h('input', {
+      type,
+      step: type === 'date' ? null : 300,
+      class: 'devicePicker',
+      tabindex: -1,
+      'aria-hidden': 'true',
+    });
+    try {
+      picker.value = formatDate(parseDate(box.value, pattern), written!);
+    } catch {
+      // The box has no date yet.
+    }
+    picker.addEventListener('change', () => {
+      box.value = picker.value && formatDate(parseDate(picker.value, written!), pattern);
+      box.dispatchEvent(new Event('change', { bubbles: true }));
+    });
+    picker.addEventListener('blur', () => picker.remove());
+    // One that was closed without a date may still be there.
+    if (box.nextElementSibling?.matches('.devicePicker')) box.nextElementSibling.remove();
+    box.after(picker);
+    // One that has just been made would open in the corner of the window, if nobody had measured it.
+    picker.getBoundingClientRect();
+    picker.showPicker();
+  },
+};

@@ -1,0 +1,3 @@
+export * from './map-face.ts';
+export * from './place-field.ts';
+export * from './search.ts';

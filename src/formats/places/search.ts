@@ -1,0 +1,24 @@
+import { readPosition, writePosition, type Place } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { mapService } from '../../media/index.ts';
+import { SuggestBox } from '../../widgets/index.ts';
+
+/** A position that is typed is a place as well, also where the service is out of reach. */
+function findPlaces(typed: string, signal: AbortSignal): Place[] | Promise<Place[]> {
+  const position = readPosition(typed);
+  if (!position) return mapService.findPlaces(typed, signal);
+  return [{ ...position, name: 'This position', address: writePosition(position) }];
+}
+
+/** Offers places under a text box while the user types. The box must stand in the page's tree already. */
+export const searchPlaces = (box: HTMLInputElement, pick: (place: Place) => void): SuggestBox<Place> =>
+  new SuggestBox<Place>(box, {
+    find: findPlaces,
+    draw: ({ name, address }) => [
+      h('div', { class: 'recordTexts' }, h('span', {}, name), h('span', { class: 'recordDetail' }, address)),
+    ],
+    pick,
+    minLength: 2,
+    isOneMeant: true,
+    nothing: 'No results found',
+  });

@@ -1,0 +1,61 @@
+import { readRoute } from '../../contract/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { defaultCentre } from '../../media/index.ts';
+import { sheets } from '../../styles/index.ts';
+import type { Format, FormatField, FormatView } from '../../widgets/index.ts';
+import { MapFace } from '../places/index.ts';
+import { findDistances, positionsOf, tellDistance } from './distances.ts';
+import { pinsOf, RoutePopup } from './popup.ts';
+
+export { positionsOf } from './distances.ts';
+export { Route } from './model.ts';
+export { findOnMap, livePinsOf, pinsOf } from './popup.ts';
+
+/** A way through several places on a map, with its length. */
+export class RouteMap extends Widget implements FormatView {
+  private readonly face: MapFace;
+  private readonly note = h('p', { class: 'placeNote' });
+  private value = '';
+
+  constructor(private readonly field: FormatField) {
+    const { label, readOnly } = field;
+    const face = new MapFace(label, readOnly ? undefined : () => this.open());
+    super(h('div', { class: 'bipolarMapContainer wideFormat' }, face.element));
+    this.face = face;
+    this.element.append(this.note);
+    this.onDispose(() => face.dispose());
+  }
+
+  private open(): void {
+    const done = (route: string) => {
+      this.show(route);
+      this.field.change(route);
+    };
+    new RoutePopup(this.field, this.value, done).show();
+  }
+
+  show(value: string): void {
+    this.value = value;
+    void this.draw();
+  }
+
+  private async draw(): Promise<void> {
+    const { value } = this;
+    const points = readRoute(value);
+    const pins = pinsOf(points);
+    this.face.element.hidden = this.field.readOnly && !points.length;
+    this.face.draw({ pins, line: positionsOf(points), centre: defaultCentre, closest: 15 });
+    this.note.textContent = points.length ? `${points.length} places` : 'No places yet';
+    const { line, metres } = await findDistances(points);
+    if (value !== this.value || !metres.length) return;
+    this.face.draw({ pins, line, closest: 15 });
+    const all = metres.reduce((sum, part) => sum + part, 0);
+    this.note.textContent = `${points.length} places, ${tellDistance(all)}`;
+  }
+}
+
+/** The signs of its places stand in a sheet of their own. */
+export async function loadRouteMap(): Promise<Format> {
+  await sheets.FieldWorkSheet.ensureInjected();
+  return (field) => new RouteMap(field);
+}

@@ -1,0 +1,81 @@
+import { Events } from '../../base/index.ts';
+import {
+  readPosition,
+  readRoute,
+  writePosition,
+  writeRoute,
+  writeRoutePoint,
+  type Place,
+  type Position,
+} from '../../contract/index.ts';
+import { mapService } from '../../media/index.ts';
+
+const heightIn = (point = '') => Number(/,([^,]*)\)$/.exec(point)?.[1]) || 0;
+
+/** A route while it is changed: its places, and one that was found and is not part of it yet. */
+export class Route {
+  readonly events = new Events<{ change: Route; move: Route; fault: string }>();
+  /** As the field keeps them. */
+  readonly points: string[];
+  found: Position | null = null;
+  /** Until all heights have come. */
+  settled: Promise<unknown> = Promise.resolve();
+  private readonly addresses = new Map<string, string>();
+
+  constructor(value: string) {
+    this.points = readRoute(value);
+  }
+
+  get value(): string {
+    return writeRoute(this.points);
+  }
+
+  /** A place from a search, a press on the map, or a typed position. */
+  find(place: Position | Place | null): void {
+    if (place && 'address' in place) this.addresses.set(writePosition(place), place.address);
+    this.found = place && { latitude: place.latitude, longitude: place.longitude };
+    this.events.emit('change', this);
+  }
+
+  /** What was found becomes the last place. False when nothing was. */
+  addFound(): boolean {
+    const { found } = this;
+    this.found = null;
+    if (found) this.put(this.points.length, found);
+    return found !== null;
+  }
+
+  moveLast(to: Position): void {
+    this.put(Math.max(0, this.points.length - 1), to);
+    this.events.emit('move', this);
+  }
+
+  remove(at: number): void {
+    this.points.splice(at, 1);
+    this.events.emit('change', this);
+  }
+
+  /** A place gets the height that the service tells; where it tells none, that of the place before it. */
+  private put(at: number, position: Position): void {
+    const point = writeRoutePoint(position, heightIn(this.points[at - 1]));
+    this.points[at] = point;
+    this.events.emit('change', this);
+    const asked = mapService.findHeight(position).then(
+      (height) => {
+        const place = this.points.indexOf(point);
+        if (place >= 0) this.points[place] = writeRoutePoint(position, height);
+      },
+      () => this.events.emit('fault', 'The height of this place is not known.'),
+    );
+    this.settled = Promise.all([this.settled, asked]);
+  }
+
+  /** The address of a place, or its position where it has none or the service is out of reach. */
+  async addressOf(place: Position | string): Promise<string> {
+    const position = typeof place === 'string' ? readPosition(place)! : place;
+    const key = writePosition(position);
+    const known = this.addresses.get(key) ?? (await mapService.findAddress(position).catch(() => ''));
+    if (known) this.addresses.set(key, known);
+    return known || key;
+  }
+}

@@ -1,0 +1,148 @@
+import { whileBusy } from '../../base/index.ts';
+import { readPosition, writePosition, type Position } from '../../contract/index.ts';
+import { h, keepFingersOff, VeltoAlertBox } from '../../kit/index.ts';
+import { defaultCentre, MapView, type Pin } from '../../media/index.ts';
+import { EntryPopup, type FormatField } from '../../widgets/index.ts';
+import { searchPlaces } from '../places/index.ts';
+import { findDistances, positionsOf, tellDistance } from './distances.ts';
+import { Route } from './model.ts';
+
+export const pinsOf = (points: readonly string[]): Pin[] =>
+  positionsOf(points).map((position, at) => ({ ...position, title: `Place ${at + 1}`, sign: String(at + 1) }));
+
+/** A place from the map, with its address in the search box as soon as that is known. */
+export async function findOnMap(route: Route, position: Position, box: HTMLInputElement | null): Promise<void> {
+  route.find(position);
+  const { found } = route;
+  if (!box) return;
+  box.value = writePosition(position);
+  const address = await route.addressOf(position);
+  if (found === route.found) box.value = address;
+}
+
+/** The places of a route with the last one to be carried elsewhere, or the one that was found. */
+export function livePinsOf(route: Route, box: HTMLInputElement | null): Pin[] {
+  const pins = pinsOf(route.points);
+  const { found } = route;
+  const last = pins.at(-1);
+  const moved = (to: Position) => void findOnMap(route, to, box);
+  if (found) pins.push({ ...found, title: 'Found place', colour: 'var(--badge)', moved });
+  else if (last) last.moved = (to) => route.moveLast(to);
+  return pins;
+}
+
+/** A place of a route has a sign of its own where it begins and where it ends, once there are two. */
+const roleOf = (at: number, count: number): string =>
+  count < 2 ? '' : at === 0 ? 'fromLocation' : at === count - 1 ? 'toLocation' : 'middleLocation';
+
+/** Places are searched for and added one after the other. The last one can be carried elsewhere on the map. */
+export class RoutePopup extends EntryPopup {
+  private readonly map: MapView;
+  private readonly list = h('ol', { class: 'routePlaces' });
+  private readonly note = h('p', { class: 'placeNote', role: 'status' });
+  private readonly box = h('input', { id: 'origin-input', type: 'text', placeholder: 'Search for a place' });
+  private readonly route: Route;
+
+  constructor(
+    private readonly field: Pick<FormatField, 'label' | 'fieldId'>,
+    value: string,
+    private readonly done: (route: string) => void,
+  ) {
+    super(field.label);
+    const route = (this.route = new Route(value));
+    const { box, note, list, element } = this;
+    element.classList.add('popupResize', 'mapPopup');
+    box.ariaLabel = 'Search for a place';
+    const add = h('button', { type: 'button', class: 'formatButton', onclick: () => this.addFound() }, 'Add');
+    this.map = new MapView({ title: `${field.label}: map`, pressed: (at) => void findOnMap(route, at, box) });
+    this.map.element.id = `${field.fieldId}.popupmap`;
+    element.append(
+      h('div', { class: 'mapcontrols' }, h('div', { class: 'placeSearch' }, box), add),
+      note,
+      list,
+      this.map.element,
+    );
+    const suggestions = searchPlaces(box, (place) => {
+      box.value = place.address;
+      route.find(place);
+    });
+    // A position can be typed as well.
+    box.addEventListener('input', () => route.find(readPosition(box.value)));
+    route.events.on('change', () => this.draw());
+    route.events.on('fault', (words) => (note.textContent = words));
+    // The second tap of a double tap would find a place.
+    keepFingersOff([this.map.element]);
+    this.onDispose(() => {
+      suggestions.dispose();
+      this.map.dispose();
+    });
+    this.draw();
+  }
+
+  private addFound(): void {
+    const isAdded = this.route.addFound();
+    if (isAdded) {
+      this.box.value = '';
+      this.list.scrollTop = this.list.scrollHeight;
+    } else this.note.textContent = 'Search for a place, or press the map where it is.';
+    this.box.focus();
+  }
+
+  private remove(at: number): void {
+    this.route.remove(at);
+    const buttons = [...this.list.querySelectorAll('button')];
+    keepFingersOff(buttons);
+    (buttons[at] ?? buttons[at - 1] ?? this.box).focus();
+  }
+
+  private draw(): void {
+    const { points } = this.route;
+    const pins = livePinsOf(this.route, this.box);
+    this.note.textContent = '';
+    this.map.draw({ pins, line: positionsOf(points), centre: defaultCentre, closest: 15 });
+    this.list.replaceChildren(...points.map((point, at) => this.drawRow(point, at)));
+    void this.measure(pins);
+  }
+
+  private drawRow(point: string, at: number): HTMLElement {
+    const name = `place ${at + 1}`;
+    const box = h('input', { id: `${this.field.fieldId}.to${at}`, class: 'to', readonly: true, 'aria-label': name });
+    void this.route.addressOf(point).then((address) => (box.value = address));
+    const remove = () => this.remove(at);
+    const close = { type: 'button', class: 'closeButton icon-close', position: at, 'aria-label': `Remove ${name}` };
+    return h(
+      'li',
+      { class: 'contentHeaderPanel' },
+      h('span', { class: roleOf(at, this.route.points.length) }),
+      box,
+      h('span', { class: 'distance' }),
+      h('button', { ...close, onclick: remove }),
+    );
+  }
+
+  /** The way to each place, once it is known. Another drawing makes it old. */
+  private async measure(pins: Pin[]): Promise<void> {
+    const rows = [...this.list.querySelectorAll('.distance')];
+    const { line, metres } = await findDistances(this.route.points);
+    if (this.disposed || !metres.length || !rows[0]?.isConnected) return;
+    this.map.draw({ pins, line, closest: 15 });
+    for (const [at, part] of metres.entries()) rows[at + 1]!.textContent = tellDistance(part);
+  }
+
+  protected override finish(): void {
+    void this.complete().then(() => this.isShowing && super.finish());
+  }
+
+  /** What is still on its way belongs to the route, and a place that was found may have been meant to. */
+  private async complete(): Promise<void> {
+    const { route, box } = this;
+    const question = `${box.value || 'The place that was found'} is not part of the route yet.`;
+    if (route.found && (await VeltoAlertBox.getInstance().showConfirm(question, '', 'Add it', 'Leave it out')))
+      route.addFound();
+    await whileBusy(() => route.settled);
+  }
+
+  protected take(): void {
+    this.done(this.route.value);
+  }
+}

@@ -1,0 +1,96 @@
+import { h, Widget } from '../../kit/index.ts';
+import { Tokens, type FormatField, type FormatView } from '../../widgets/index.ts';
+import './tags.css';
+
+/** A tag as the field keeps it: "type:2:Call back". Its words hold no separators. */
+interface Tag {
+  begin: string;
+  type: string;
+  words: string;
+}
+const readTag = (text: string): Tag => {
+  const [begin = '', type = '', ...words] = text.split(':');
+  return { begin, type, words: words.join(':').trim() };
+};
+const writeTag = ({ begin, type, words }: Tag) => [begin, type, words.replace(/[,:\s]+/g, ' ').trim()].join(':');
+
+interface Kind {
+  key: string;
+  name: string;
+  colour: string;
+}
+/** The kinds that the layout lists, "Urgent, #c62828" by their keys. Keys that are numbers come first. */
+const readKinds = (options: FormatField['options']): Kind[] =>
+  Object.entries(Object.fromEntries(options ?? [])).map(([key, told]) => {
+    const comma = told.indexOf(',');
+    return { key, name: told.slice(0, Math.max(comma, 0)).trim(), colour: told.slice(comma + 1).trim() };
+  });
+
+/** Short texts, each of a kind with a colour of its own. A comma or Enter ends one. */
+export class TagInput extends Widget implements FormatView {
+  private readonly kinds: Kind[];
+  private readonly tokens: Tokens;
+  private readonly box: HTMLInputElement;
+
+  constructor(private readonly field: FormatField) {
+    super(h('div', { class: 'tagInput' }));
+    const { label, readOnly, options, change } = field;
+    this.kinds = readKinds(options);
+    this.tokens = new Tokens(this.element, {
+      label,
+      readOnly,
+      separator: ',',
+      labelOf: (text) => readTag(text).words,
+      draw: (text, put) => this.drawTag(readTag(text), put),
+      changed: () => change(this.tokens.value),
+    });
+    const placeholder = 'Enter comma for multiple values';
+    this.box = h('input', { class: 'inputTag formatText', 'aria-label': `Add to ${label}`, placeholder });
+    if (readOnly) return;
+    this.element.append(this.box);
+    this.box.addEventListener('input', () => this.box.value.includes(',') && this.add(true));
+    this.box.addEventListener('change', () => this.add(false));
+    this.box.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      this.add(true);
+    });
+  }
+
+  show(value: string): void {
+    this.tokens.value = value;
+  }
+
+  /** What is typed becomes tags. A text that is there already stays in the box while the user is at it. */
+  private add(isTyping: boolean): void {
+    const known = this.tokens.labels;
+    const typed = this.box.value.split(',').map((text) => text.trim());
+    const added = [...new Set(typed.filter(Boolean))].map((words) => ({
+      begin: 'type',
+      type: this.kinds[0]?.key ?? '',
+      words,
+    }));
+    const fresh = added.filter(({ words }) => !known.includes(words));
+    this.box.value = isTyping && added.length === 1 && !fresh.length ? added[0]!.words : '';
+    if (!fresh.length) return;
+    this.tokens.add(fresh.map(writeTag).join(','));
+    this.field.change(this.tokens.value);
+  }
+
+  private drawTag(tag: Tag, put: (text: string) => void): Node[] {
+    const kind = this.kinds.find(({ key }) => key === tag.type);
+    const style = kind ? `color: ${CSS.supports('color', kind.colour) ? kind.colour : 'inherit'}` : '';
+    if (this.field.readOnly)
+      return [h('p', {}, tag.words, ...(kind ? [' ', h('span', { class: 'tagKind', style }, kind.name)] : []))];
+    const words = h('input', { class: 'inputSpan', 'aria-label': 'Text', value: tag.words });
+    words.addEventListener('change', () => put(writeTag(Object.assign(tag, { words: words.value }))));
+    const list = h('select', { class: 'tagKind', 'aria-label': `Type of ${tag.words}`, style });
+    const known = kind || !tag.type ? this.kinds : [{ key: tag.type, name: tag.type, colour: '' }, ...this.kinds];
+    list.append(...known.map(({ key, name }) => h('option', { value: key, selected: key === tag.type }, name || key)));
+    list.addEventListener('change', () => {
+      list.style.color = this.kinds.find(({ key }) => key === list.value)?.colour ?? '';
+      put(writeTag(Object.assign(tag, { type: list.value })));
+    });
+    return [words, list];
+  }
+}

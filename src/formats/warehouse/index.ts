@@ -1,0 +1,45 @@
+import { messageOf, writeLog } from '../../base/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import type { FormatView } from '../../widgets/index.ts';
+import { WHMap, type LocationNode } from './map.ts';
+import './warehouse.css';
+
+export { WHMap } from './map.ts';
+export { Tooltip } from './tooltip.ts';
+
+interface Warehouse {
+  ROWS?: number;
+  COLS?: number;
+  LOCATION_INFO?: Record<string, LocationNode>;
+}
+
+/** Draws what the text tells; null where it tells of no warehouse. */
+export function loadWHMap(container: HTMLElement, value: string): WHMap | null {
+  const { ROWS = 0, COLS = 0, LOCATION_INFO = {} } = value.trim() ? (JSON.parse(value) as Warehouse) : {};
+  if (!ROWS || !COLS) return null;
+  const map = new WHMap(container, 30, 30, Number(ROWS), Number(COLS));
+  map.init();
+  for (const node of Object.values(LOCATION_INFO)) map.drawWHMapNode(node);
+  return map;
+}
+
+/** The way through a warehouse. There is nothing to enter. */
+export class WarehouseField extends Widget implements FormatView {
+  private map: WHMap | null = null;
+
+  constructor() {
+    super(h('div', { class: 'warehouseField wideFormat' }));
+    this.onDispose(() => this.map?.hideToolTip());
+  }
+
+  show(value: string): void {
+    this.map?.hideToolTip();
+    try {
+      this.map = loadWHMap(this.element, value);
+      if (!this.map) this.element.replaceChildren(h('p', {}, 'There is no way to show.'));
+    } catch (error) {
+      writeLog(`Exception in loadWHMap() [${messageOf(error)}]`);
+      if (!this.element.childElementCount) this.element.append(h('p', { role: 'status' }, 'This map cannot be read.'));
+    }
+  }
+}

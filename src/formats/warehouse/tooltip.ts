@@ -1,0 +1,50 @@
+import { h, showMarkup } from '../../kit/index.ts';
+
+const shown = 'tooltip-on-show';
+
+/** Details that float beside the pointer. */
+export class Tooltip {
+  private readonly element = h('div', { class: 'tarvex-tooltip', role: 'tooltip', popover: 'manual' });
+
+  isAttach(): boolean {
+    return this.element.isConnected;
+  }
+
+  attach(): void {
+    // Within a dialog nothing outside it can be seen.
+    ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body).append(this.element);
+    this.element.showPopover();
+  }
+  dettach(): void {
+    this.element.classList.remove(shown);
+    this.element.remove();
+  }
+
+  /** Markup from the server, which passes the sanitiser. */
+  setHTML(markup: string): Promise<void> {
+    const content = h('div', { class: 'info-container' });
+    this.element.replaceChildren(content);
+    return showMarkup(content, markup);
+  }
+  setText(markup: string): void {
+    this.element.textContent = new DOMParser().parseFromString(markup, 'text/html').body.textContent;
+  }
+
+  show(x: number, y: number): void {
+    if (!this.isAttach()) this.attach();
+    this.element.classList.add(shown);
+    this.update(x, y);
+  }
+
+  /** Beside a point of the window: on its left where that lies in the right half. */
+  update(x: number, y: number): void {
+    const { offsetWidth, offsetHeight, style } = this.element;
+    const isRight = x > document.body.clientWidth / 2;
+    style.left = `${Math.max(0, (isRight ? x - offsetWidth - 15 : x) + 10)}px`;
+    style.top = `${Math.max(0, y - offsetHeight / 2.5)}px`;
+  }
+
+  hide(): void {
+    if (this.isAttach()) this.dettach();
+  }
+}

@@ -1,0 +1,121 @@
+import { messageOf, type AppScreen } from '../../base/index.ts';
+import { flowServlet, readFlow } from '../../contract/index.ts';
+import { h, ServedPage, type PageFunction } from '../../kit/index.ts';
+import { askSuite, failureText } from '../../net/index.ts';
+import { objectNews } from '../../objects/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import './flow.css';
+import { createObjActions, loadRowData } from './record-actions.ts';
+
+/** The menus that the page itself has for a transaction. */
+const openMenu = 'showObjAction';
+
+/** How a transaction is linked to others, as the suite draws it. */
+class VeltoTransFlow extends WallToWallPanel {
+  private readonly page: ServedPage;
+
+  constructor(
+    private readonly objName: string,
+    private readonly refId: string,
+  ) {
+    super('Linked transactions');
+    this.page = this.addToContent(
+      new ServedPage(h('div', { class: 'transFlowPanel' }), ['objname', 'refid', 'refser']),
+    );
+    this.listen(this.page.element, 'click', (event) => this.closeMenus(event));
+    // The page tells itself in which state its transactions are.
+    this.onDispose(objectNews.on('saved', () => void this.load()));
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
+    const { element } = this.page;
+    const open = element.querySelector<HTMLElement>('.accordion.active')?.dataset.refid;
+    element.textContent = 'Loading';
+    try {
+      const parameters = { OBJNAME: this.objName, REFSER: '', REFID: this.refId };
+      const { page, transactions } = readFlow(await askSuite({ servlet: flowServlet, parameters, quiet: true }));
+      // Without them the menus ask one by one.
+      void loadRowData(transactions).catch(() => {});
+      if (this.disposed) return;
+      await this.page.show(page, this.functions);
+      const header = this.page.findAll<HTMLElement>('.accordion').find(({ dataset }) => dataset.refid === open);
+      if (header) await this.openAccordion(header);
+    } catch (error) {
+      const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
+      const told = h('p', { role: 'alert' }, `This could not be loaded. ${failureText(error) || messageOf(error)}`);
+      element.replaceChildren(told, again);
+    }
+  }
+
+  /** A tap beside an open menu closes it. */
+  private closeMenus({ target }: Event): void {
+    if ((target as Element).closest('.moreImg')) return;
+    this.page.element.querySelector(`.${openMenu}`)?.classList.remove(openMenu);
+  }
+
+  /** What the page may call. */
+  private readonly functions = {
+    openAccordion: (header: HTMLElement) => this.openAccordion(header),
+
+    /** The first letter of a user's name, where there is no picture of him. */
+    createDynamicImage(name: string, image: HTMLElement) {
+      const place = image.parentElement!;
+      if (name === '') place.hidden = true;
+      else if (name.trim()) {
+        place.replaceChildren(name.trim().charAt(0));
+        place.classList.add('dynamicImgDiv');
+      }
+    },
+
+    showObjActions: (control: HTMLElement) => {
+      const menu = control.nextElementSibling as HTMLElement | null;
+      const isOpen = menu?.classList.contains(openMenu);
+      for (const other of this.page.findAll(`.${openMenu}`)) other.classList.remove(openMenu);
+      menu?.classList.toggle(openMenu, !isOpen);
+    },
+    hideObjActionDiv: (element: HTMLElement) => element.parentElement?.classList.remove(openMenu),
+
+    showObjActionsInGWT(refId: string, objName: string, _series: string, ...told: (string | MouseEvent)[]) {
+      const event = told.pop() as MouseEvent;
+      const state: Record<string, string> = {};
+      // Column, value that marks it, and the transaction's own value, for each state.
+      for (let at = 0; at + 2 < told.length; at += 3) if (told[at]) state[told[at] as string] = told[at + 2] as string;
+      void createObjActions(refId, objName, { x: event.clientX, y: event.clientY }, state);
+    },
+  } as unknown as Record<string, PageFunction>;
+
+  /** Opens one section, with the pictures of its transaction. */
+  private async openAccordion(header: HTMLElement): Promise<void> {
+    for (const other of this.page.findAll<HTMLElement>('.accordion')) {
+      if (other === header) continue;
+      other.classList.remove('active');
+      other.nextElementSibling?.classList.remove('show');
+      other.ariaExpanded = 'false';
+    }
+    const isOpen = header.classList.toggle('active');
+    header.nextElementSibling?.classList.toggle('show', isOpen);
+    header.ariaExpanded = String(isOpen);
+    const { objname: objName = '', refid: refId = '', refser: refSeries = '' } = header.dataset;
+    const place = this.page.find<HTMLElement>(`attachImageDiv${refId.trim()}`);
+    if (!isOpen || !place || place.childElementCount) return;
+    try {
+      const { AttachmentsPlugin } = await import('../../plugins/attachments/index.ts');
+      const plugin = new AttachmentsPlugin();
+      this.onDispose(() => plugin.dispose());
+      plugin.init({
+        OBJ_NAME: objName.trim(),
+        REF_SERIES: refSeries.trim(),
+        REF_ID: refId.trim(),
+        LAYOUT: 'THUMBNAIL',
+        CONTENT_TYPE: ['IMAGE'],
+        IS_HOSTED_MODE: true,
+      });
+      place.replaceChildren(plugin.getViewUI().element);
+    } catch (error) {
+      place.textContent = failureText(error);
+    }
+  }
+}
+
+export const openFlow = (objName: string, refId: string): AppScreen => new VeltoTransFlow(objName, refId);

@@ -1,0 +1,48 @@
+import { mdiHeart, mdiMicrophone, mdiPlus } from '@mdi/js';
+import { isScreenDefined, openScreen } from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { onLongPress, onRowSwipe, PopupOptions, type SwipeAction } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { addToFavourite } from './favourites.ts';
+import type { MenuRow } from './menu-row.ts';
+
+/** The row's list opens entries: the slide menu has to go then. */
+type OpenEntry = (entry: MenuEntry) => void;
+
+/** What can be done with an entry beside opening it: at its left and at its right side. */
+function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', SwipeAction[]> {
+  const { entry } = row;
+  const action = (name: string, picture: string, colour: string, work: () => Promise<unknown>): SwipeAction => {
+    return { name, picture, colour, run: () => void work().catch((error) => tellFailure(error)) };
+  };
+  const speak = action('Voice command', mdiMicrophone, '#1a63d6', () => openScreen('assistant', entry.title));
+  const favour = action('Add to Favourite', mdiHeart, '#b04f00', async () => {
+    await addToFavourite(entry);
+    row.say('Is one of your favourites now.');
+  });
+  const add = action('Add New', mdiPlus, '#1b7f4b', async () => open({ ...entry, openKind: 'A' }));
+  return {
+    left: isScreenDefined('assistant') ? [speak, favour] : [favour],
+    right: ['', 'T', 'M'].includes(entry.objType.toUpperCase()) ? [add] : [],
+  };
+}
+
+/** A finger that pulls an entry of the explorer aside finds its actions; so does resting on it, or the menu key. */
+export function offerActions(row: MenuRow, open: OpenEntry): void {
+  const { left, right } = actionsOf(row, open);
+  // To the left the slide menu itself is pulled away.
+  const isInSlideMenu = () => row.element.closest('.menuSlidePopupPanelbase') !== null;
+  onRowSwipe(row, () => ({ element: row.element, left, right: isInSlideMenu() ? [] : right }));
+
+  onLongPress(row, () => {
+    const actions = new Map([...left, ...right].map(({ name, run }) => [name, run]));
+    const popup = new PopupOptions((name) => {
+      popup.hide();
+      actions.get(name)!();
+    });
+    popup.options = [...actions.keys()];
+    popup.updateCont();
+    popup.events.on('hide', () => popup.dispose());
+    popup.showAt(row.element);
+  });
+}

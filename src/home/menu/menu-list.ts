@@ -1,0 +1,107 @@
+import { mdiArrowUp } from '@mdi/js';
+import { preloadScreen } from '../../base/index.ts';
+import { getParentMenuId, type MenuEntry, type MenuTree } from '../../contract/index.ts';
+import { h, icon, Panel, TouchWidget } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { applicationLabel, findApplicationGroup, type ApplicationGroup } from './application-group.ts';
+import { offerActions } from './entry-actions.ts';
+import { MenuRows } from './menu-rows.ts';
+import { isFolder, VeltoExpFeedGen } from './menu.ts';
+import { openMenuEntry } from './open-entry.ts';
+
+/** The menu of the application at hand, one level at a time. */
+export class MenuList extends MenuRows {
+  /** Where the user is in the menu, and the way up. It stands above the rows. */
+  readonly path = new Panel(h('nav', { 'aria-label': 'Path' }));
+  private application: ApplicationGroup = { group: '', description: '' };
+  private menu: MenuTree | null = null;
+  private folder: MenuEntry | null = null;
+  private loading: Promise<void> | null = null;
+
+  constructor(title: string) {
+    super(title);
+    this.onDispose(VeltoExpFeedGen.getInstance().events.on('change', (menu) => this.show(menu)));
+  }
+
+  get isAtTop(): boolean {
+    return this.folder === null;
+  }
+
+  goUp(): void {
+    if (this.folder) this.openFolder(this.getParent(this.folder));
+  }
+
+  /** Shows the menu of the application at hand, where it doesn't show already. */
+  override refresh(): Promise<void> {
+    return (this.loading ??= this.load().finally(() => (this.loading = null)));
+  }
+
+  private async load(): Promise<void> {
+    if (!this.menu) this.say(`Loading ${this.title} Menu...`);
+    try {
+      this.application = await findApplicationGroup();
+      const menu = await VeltoExpFeedGen.getInstance().get();
+      if (menu !== this.menu) this.show(menu);
+    } catch (error) {
+      tellFailure(error, 'Exception:VeltoExpFeedGen:getTree():');
+      this.sayFailure('The menu could not be loaded.');
+    }
+  }
+
+  /** Leads to the last of the entries, whose ids are joined by "~": into a folder, or to an object. */
+  async redirect(path: string): Promise<void> {
+    await this.refresh();
+    const entry = path
+      .split('~')
+      .map((id) => this.menu?.entries.get(id))
+      .findLast(Boolean);
+    if (!entry) return;
+    this.openFolder(isFolder(entry) ? entry : this.getParent(entry));
+    if (!isFolder(entry)) await openMenuEntry(entry);
+  }
+
+  private show(menu: MenuTree): void {
+    this.menu = menu;
+    // While the user reads the menu.
+    for (const name of ['feed', 'editor'] as const) preloadScreen(name);
+    this.openFolder(menu.entries.get(this.folder?.id ?? '') ?? null);
+  }
+
+  private getParent({ id }: MenuEntry): MenuEntry | null {
+    return this.menu?.entries.get(getParentMenuId(id) ?? '') ?? null;
+  }
+
+  private openFolder(folder: MenuEntry | null): void {
+    const left = this.folder;
+    this.folder = folder;
+    this.drawPath();
+    const entries = (folder ? this.menu?.children.get(folder.id) : this.menu?.roots) ?? [];
+    if (!entries.length) this.say('There is nothing in this menu.');
+    else this.clear();
+    const rows = entries.map((entry) => this.addRow(entry));
+    for (const row of rows) if (!isFolder(row.entry)) offerActions(row, (entry) => this.choose(entry));
+    this.events.emit('folder', folder);
+    const row = rows.find(({ entry }) => entry.id === left?.id);
+    row?.element.querySelector('button')?.focus();
+  }
+
+  protected override choose(entry: MenuEntry): void {
+    if (isFolder(entry)) this.openFolder(entry);
+    else super.choose(entry);
+  }
+
+  private drawPath(): void {
+    const way: string[] = [];
+    for (let at = this.folder; at; at = this.getParent(at)) way.unshift(at.title);
+    this.path.clear();
+    if (!way.length) return void this.path.add(applicationLabel(this.application));
+    const text = [this.application.group, ...way].join(' › ');
+    const button = h(
+      'button',
+      { type: 'button', class: 'menu-path', title: 'Up' },
+      icon(mdiArrowUp),
+      h('span', { id: 'pathHtmlPanel' }, text),
+    );
+    this.path.add(new TouchWidget(button, () => this.goUp()));
+  }
+}

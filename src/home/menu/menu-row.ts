@@ -1,0 +1,55 @@
+import { mdiChevronRight, mdiFolder, mdiLock, mdiPlus } from '@mdi/js';
+import { equalsIgnoreCase, isTrue, type ShownObject } from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { h, icon, Panel, TouchWidget } from '../../kit/index.ts';
+import { grantedBadge, menuPicture } from './menu-picture.ts';
+import { isFolder, isForAdding } from './menu.ts';
+
+/** An entry of a menu; a frozen one tells why at once. */
+export class MenuRow extends Panel {
+  private readonly text = h('span', { class: 'menu-row-text' });
+
+  constructor(
+    readonly entry: MenuEntry,
+    screenTitle: string,
+    onTap: () => void,
+  ) {
+    super(h('li'));
+    const { title } = entry;
+    if (!title) {
+      this.element.className = 'pendingLabelStyle';
+      this.element.textContent = `Loading ${screenTitle} Menu...`;
+      return;
+    }
+    const isFrozen = isTrue(entry.freezOption);
+    const style = isFrozen ? 'Veltofavourite-list-freez' : 'favaAndOptionPanelSpan Veltofavourite-list';
+    this.text.append(h('span', { class: style }, title));
+    // Favourites tell the folder that they come from.
+    const more = isFrozen ? entry.freezMessage : isFolder(entry) ? '' : entry.menuType.trim();
+    if (more) this.say(more);
+    const picture = isFolder(entry) ? h('span', { class: 'menu-folder' }, icon(mdiFolder)) : menuPicture(entry);
+    const row = h('button', { type: 'button', class: 'menu-row' }, picture, this.text);
+    if (equalsIgnoreCase(entry.adhocFlag, 'Y')) row.append(grantedBadge());
+    if (isFrozen) row.append(icon(mdiLock));
+    else if (isFolder(entry)) row.append(icon(mdiChevronRight));
+    else if (isForAdding(entry)) row.append(icon(mdiPlus));
+    this.add(new TouchWidget(row, onTap));
+  }
+
+  /** Stands under the title. */
+  say(words: string): void {
+    this.text.querySelector('.menu-row-more')?.remove();
+    this.text.append(h('span', { class: 'menu-row-more', role: 'status' }, words));
+  }
+
+  /** Marks the entry whose object is open beside the menu. */
+  tellWhatIsOpen(open: ShownObject | null): void {
+    const { objName, objType } = this.entry;
+    // A calendar and the map of its visits are two entries of one object.
+    const isMap = (type = '') => equalsIgnoreCase(type.trim(), 'M');
+    const isSame = objName === open?.objName && isMap(objType) === isMap(open.objType);
+    const isOpen = isSame && isForAdding(this.entry) === (open.mode === 'A');
+    const button = this.element.querySelector('.menu-row');
+    if (button) button.ariaCurrent = isOpen ? 'true' : null;
+  }
+}

@@ -1,0 +1,54 @@
+import { Events } from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { h, Panel, Widget } from '../../kit/index.ts';
+import { VeltoParentSplitPanel } from '../../widgets/index.ts';
+import { MenuRow } from './menu-row.ts';
+import './menu.css';
+import { openMenuEntry } from './open-entry.ts';
+
+interface MenuNews {
+  /** Another level shows; null at the top. What had the focus is gone. */
+  folder: MenuEntry | null;
+  /** The user has chosen an entry, which opens now. */
+  open: MenuEntry;
+}
+
+/** A list of menu entries, or a word in their place. */
+export abstract class MenuRows extends Panel {
+  readonly events = new Events<MenuNews>();
+
+  private readonly pages = VeltoParentSplitPanel.getInstance();
+
+  constructor(protected readonly title: string) {
+    super(h('ul', { class: 'menu-rows' }));
+    this.onDispose(
+      this.pages.events.on('page', () => {
+        for (const row of this.children) if (row instanceof MenuRow) row.tellWhatIsOpen(this.pages.openObject);
+      }),
+    );
+  }
+
+  /** Shows what there is, where it doesn't show already. */
+  abstract refresh(): Promise<unknown>;
+
+  protected addRow(entry: MenuEntry): MenuRow {
+    const row = this.add(new MenuRow(entry, this.title, () => this.choose(entry)));
+    row.tellWhatIsOpen(this.pages.openObject);
+    return row;
+  }
+
+  protected choose(entry: MenuEntry): void {
+    this.events.emit('open', entry);
+    void openMenuEntry(entry);
+  }
+
+  protected say(text: string, role = 'status'): void {
+    this.clear();
+    this.add(new Widget(h('li', { class: 'menu-message', role }, text)));
+  }
+
+  protected sayFailure(text: string): void {
+    this.say(text, 'alert');
+    this.children[0]!.element.append(h('button', { type: 'button', onclick: () => this.refresh() }, 'Try again'));
+  }
+}

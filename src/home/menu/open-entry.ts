@@ -1,0 +1,82 @@
+import {
+  getRandomNumber,
+  isTrue,
+  messageOf,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  whileBusy,
+  writeLog,
+  type AppScreen,
+} from '../../base/index.ts';
+import type { MenuEntry } from '../../contract/index.ts';
+import { Widget } from '../../kit/index.ts';
+import { checkGpsShowSetting, isOffline, tellFailure } from '../../net/index.ts';
+import { isObjOfflineEnabled, loadObjDetails } from '../../objects/index.ts';
+import { isSettingUp } from '../../offline/index.ts';
+import { createMVeltoEditorPanel, openEditor } from '../object/index.ts';
+import { isForAdding } from './menu.ts';
+import { rememberOpened } from './recent.ts';
+
+const needsNetwork = ({ objName }: MenuEntry): boolean =>
+  VeltoGlobal.getInstance().connectionMode === 'AUTO' &&
+  isOffline() &&
+  VeltoConstants.offlineRestriction === '0' &&
+  !isObjOfflineEnabled(objName);
+
+/** Why an entry does not open now; the empty text when it does. */
+function refusalOf(entry: MenuEntry): string {
+  if (isSettingUp())
+    return 'The option set up is going on, you can check the status in sync dashboard and try again later.';
+  if (isTrue(entry.freezOption)) return entry.freezMessage || `${entry.title} cannot be opened now.`;
+  if (needsNetwork(entry)) return 'This transaction requires network connection.\nPlease connect and try again.';
+  return '';
+}
+
+async function isPositionReady(): Promise<boolean> {
+  try {
+    await checkGpsShowSetting();
+    return true;
+  } catch (error) {
+    writeLog(`Exception VeltoGlobal in checkGpsShowSetting [${messageOf(error)}]`);
+    return false;
+  }
+}
+
+/** Opens the object's list, and a new transaction over it. */
+async function openForAdding(entry: MenuEntry): Promise<AppScreen | null> {
+  const details = await whileBusy(() => loadObjDetails(entry.objName, entry.objType));
+  if (!details.may('A')) throw new Error('You are not authorized user to add transaction.');
+  const list = await createMVeltoEditorPanel({ ...entry, objType: 'T', title: details.object?.title || entry.title });
+  return list && openEditor({ ...entry, objType: 'T', id: `ID001~${getRandomNumber()}` }, { mode: 'A' });
+}
+
+async function open(entry: MenuEntry): Promise<AppScreen | null> {
+  try {
+    if (!(await isPositionReady())) return null;
+    return await (isForAdding(entry) ? openForAdding(entry) : createMVeltoEditorPanel(entry));
+  } catch (error) {
+    tellFailure(error);
+    return null;
+  }
+}
+
+/** The entry that was opened last, with its screen as soon as there is one. */
+let last: { entry: MenuEntry; screen: AppScreen | null } | null = null;
+
+/** On its way, or in sight beside the menu, as on a tablet. */
+const isOpen = (entry: MenuEntry): boolean =>
+  last?.entry.id === entry.id &&
+  isForAdding(last.entry) === isForAdding(entry) &&
+  (!last.screen || (last.screen instanceof Widget && last.screen.element.getClientRects().length > 0));
+
+/** Opens what the user has chosen in a menu. When something speaks against it he is told. */
+export async function openMenuEntry(entry: MenuEntry): Promise<void> {
+  const refusal = refusalOf(entry);
+  if (refusal) return plainAlert(refusal);
+  if (isOpen(entry)) return;
+  const opening = (last = { entry, screen: null as AppScreen | null });
+  opening.screen = await open(entry);
+  if (opening.screen) void rememberOpened(entry.id);
+  else if (last === opening) last = null;
+}

@@ -1,0 +1,26 @@
+import type { MenuEntry } from '../contract/index.ts';
+import type { ObjectStart } from '../objects/index.ts';
+
+declare module '../base/screens.ts' {
+  interface Screens {
+    /** The start panel of an application. A path leads on from there. */
+    options: [title: string, path?: string, argument?: string];
+    /** The option that the user has chosen last. */
+    home: [];
+    /** What a path names: a part of the app, an item in it, or an object. */
+    redirect: [path: string, argument?: string];
+    favourites: [title: string];
+    /** What waits for the user's signature. A reference id opens that one. */
+    workflow: [title: string, refId?: string];
+    explorer: [title: string, path?: string];
+    /** The screen that the entry's type calls for. */
+    object: [entry: MenuEntry, start?: ObjectStart];
+    /** An object that was asked for from outside the menus: from there the way home leads to the dashboard. */
+    visit: [screen: 'object' | 'feed' | 'editor', entry: MenuEntry, start?: ObjectStart];
+    feed: [entry: MenuEntry, start?: ObjectStart];
+    page: [entry: MenuEntry, start?: ObjectStart];
+    /** The transactions that a record is linked to. */
+    transactionFlow: [objName: string, refId: string];
+    sync: [];
+  }
+}

@@ -1,0 +1,92 @@
+import { mdiChevronDown } from '@mdi/js';
+import {
+  getCommonParams,
+  messageOf,
+  openScreen,
+  VeltoConstants,
+  whileBusy,
+  writeLog,
+  type AppScreen,
+} from '../../base/index.ts';
+import { readApplicationGroups, readSites, type ApplicationEntry, type SiteEntry } from '../../contract/index.ts';
+import { h, icon, Panel, TouchWidget, type Widget } from '../../kit/index.ts';
+import { suiteAddress, tellFailure, type SuiteQuestion } from '../../net/index.ts';
+import { askCached, requestServlet } from '../../objects/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+
+const ask = (name: string, servlet: string, parameters: Record<string, string>, more: Partial<SuiteQuestion> = {}) =>
+  askCached({
+    servlet,
+    parameters: { ...parameters, ...Object.fromEntries(getCommonParams()) },
+    quiet: true,
+    name: `${VeltoConstants.userId}_${name}`,
+    ...more,
+  });
+
+async function loadGroups(): Promise<Map<string, ApplicationEntry[]>> {
+  const parameters = { ACTION: 'GET_APPL_MST_INFO' };
+  return readApplicationGroups(
+    await ask('APPL_MST_INFO', requestServlet, parameters, { method: 'POST', isRepeatable: true }),
+  );
+}
+
+async function loadSites(): Promise<SiteEntry[]> {
+  const { userId, userLevel } = VeltoConstants;
+  const parameters = { userId, userLevel, ACTION: 'GET_SITES', FORM_NO: '0' };
+  return readSites(await ask('SITES', 'WebQXTAuthenticateServlet', parameters));
+}
+
+function picture(name: string): HTMLElement {
+  const addressOf = (file: string) => suiteAddress(`images/nebulor/${encodeURIComponent(file)}wht.png`);
+  const image = h('img', { class: 'menu-application', src: addressOf(name), alt: '' });
+  image.addEventListener('error', () => (image.src = addressOf('errMenu')), { once: true });
+  return image;
+}
+
+/** One of the things that the user works in: an application, or a site. The one at hand is marked. */
+function row(isCurrent: boolean, image: HTMLElement[], text: string, open: () => Promise<AppScreen>): Widget {
+  const button = h(
+    'button',
+    { type: 'button', class: 'menu-row', 'aria-current': isCurrent && 'true', disabled: isCurrent },
+    ...image,
+    h('span', { class: 'appfeedStyle' }, text),
+  );
+  return new TouchWidget(button, () => void whileBusy(open).catch((error) => tellFailure(error)));
+}
+
+/** What else the user may work in: his applications by their groups, and his sites. */
+export class WorkChoices extends Panel {
+  constructor() {
+    super(h('div', { class: 'menu-choices' }));
+    void this.draw();
+  }
+
+  private async draw(): Promise<void> {
+    // Without a network what was never asked for stays away.
+    const orNone = (error: unknown) => void writeLog(messageOf(error));
+    const [groups, sites = []] = await Promise.all([loadGroups().catch(orNone), loadSites().catch(orNone)]);
+    if (this.disposed) return;
+    for (const [group, applications] of groups ?? [])
+      this.addGroup(
+        group,
+        applications.map((one) => {
+          const change = () => openScreen('changeApplication', one);
+          return row(one.name === VeltoConstants.conApplNm, [picture(one.name)], one.description || one.name, change);
+        }),
+      );
+    if (sites.length < 2) return;
+    const current = VeltoStorage.getItemSync('siteCode');
+    this.addGroup(
+      'Site',
+      sites.map((site) => row(site.code === current, [], site.description, () => openScreen('changeSite', site))),
+    );
+  }
+
+  private addGroup(title: string, rows: Widget[]): void {
+    const summary = h('summary', { class: 'appGrpDescription' }, title, icon(mdiChevronDown));
+    const group = this.add(new Panel(h('details', {}, summary)));
+    for (const one of rows) group.add(one);
+    // Where the user is now shows.
+    group.element.open = rows.some(({ element }) => element.ariaCurrent);
+  }
+}

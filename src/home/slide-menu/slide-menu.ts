@@ -1,0 +1,158 @@
+import { mdiAccountGroup, mdiClose, mdiCompass, mdiInbox, mdiViewDashboard } from '@mdi/js';
+import { isScreenDefined, openScreen, VeltoConstants } from '../../base/index.ts';
+import { DialogPopup, h, icon, onPointer, Panel, Slot, type Widget } from '../../kit/index.ts';
+import { suiteAddress, tellFailure } from '../../net/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import { FavouritesList } from '../menu/favourites-list.ts';
+import { MenuList } from '../menu/menu-list.ts';
+import { openOption, options, type Option } from '../navigation/options.ts';
+import { InboxCount } from '../workflow/count.ts';
+import { WorkChoices } from './applications.ts';
+import { slidePopups } from './registry.ts';
+import './slide-menu.css';
+
+/** Parts of the app in the menu's footer, with the code by which a user's features leave one out. */
+const footer: [option: Option, code: string, picture: string][] = [
+  [options.explorer, 'E:NO', mdiCompass],
+  [options.workflow, 'W:NO', mdiInbox],
+  [options.social, 'S:NO', mdiAccountGroup],
+  [options.dashboard, 'D:NO', mdiViewDashboard],
+];
+
+/** "SFA,SFA [Sales Force Automation]": the second part names the client, up to its bracket. */
+async function findClientName(): Promise<string> {
+  const labels = VeltoConstants.descriptionDetails || (await VeltoStorage.getItem('DESCDETAILS')) || '';
+  return (labels.split(',')[1] ?? '').replace(/[([][^]*/, '').trim();
+}
+
+const keyOf = () => `${VeltoConstants.userId}-${VeltoConstants.conApplNm}`;
+
+/** So far to the left the menu is pulled before it goes. */
+const enough = 60;
+
+/** The app's main menu. It slides in from the left over whatever shows. */
+class VeltoSlideMenuPanel extends DialogPopup {
+  private readonly tabs = h('div', { class: 'menu-tabs' });
+  private readonly list = new Slot(h('div', { class: 'middleHpnlOptions' }));
+  private readonly favourites = new FavouritesList('Favourite');
+  private readonly explorer = new MenuList('Explorer');
+
+  constructor() {
+    super({ style: 'menuSlidePopupPanelbase menuSlidePopupPanel', glass: 'menuSlidePopupPanelGlass' }, true);
+    this.element.id = `veltoSlideMenuPopupPnl-${VeltoConstants.userId}`;
+    this.element.ariaLabel = 'Menu';
+    const key = keyOf();
+    slidePopups.set(key, this);
+    this.events.on('hide', () => {
+      slidePopups.delete(key);
+      this.dispose();
+    });
+    this.element.append(this.createHead());
+    const middle = this.add(new Panel(h('div', { class: 'middleHpnlOuter' }, this.tabs)));
+    middle.add(this.list);
+    middle.add(new WorkChoices());
+
+    const all = new Panel(h('div'));
+    for (const part of [this.explorer.path, this.explorer]) all.add(part);
+    for (const list of [this.favourites, this.explorer]) list.events.on('open', () => this.hide());
+    this.explorer.events.on('folder', () => (middle.element.scrollTop = 0));
+    this.addTab('Favourites', this.favourites, () => this.favourites.refresh());
+    const showAll = this.addTab('Show all', all, () => this.explorer.refresh());
+    if (isScreenDefined('assistant')) this.addLink('Assistant', () => openScreen('assistant', ''));
+    this.element.append(this.createFooter(showAll));
+    this.followFinger();
+    void this.begin(showAll);
+  }
+
+  /** The favourites show first, where there are any. */
+  private async begin(showAll: HTMLButtonElement): Promise<void> {
+    const [favourites] = this.tabs.children as unknown as [HTMLButtonElement];
+    favourites.click();
+    const isEmpty = (await this.favourites.refresh()) === 0;
+    if (isEmpty && favourites.ariaPressed === 'true') showAll.click();
+  }
+
+  private createHead(): HTMLElement {
+    const picture = h('img', { class: 'logInScreen', src: suiteAddress('images/ClientLogo.png'), alt: '' });
+    picture.addEventListener('error', () => picture.remove());
+    const name = h('strong', { class: 'clientTittle' });
+    void findClientName().then((text) => (name.textContent = text));
+    const close = { type: 'button', class: 'menu-close', 'aria-label': 'Close', onclick: () => this.hide() };
+    return h(
+      'div',
+      { class: 'topOuterPnl', id: 'topHpnl' },
+      picture,
+      h('div', { class: 'menu-client' }, name, h('span', {}, VeltoConstants.applicationDescription)),
+      h('button', close, icon(mdiClose)),
+    );
+  }
+
+  private addTab(name: string, content: Widget, refresh: () => Promise<unknown>): HTMLButtonElement {
+    const tab = this.addLink(name, async () => {
+      for (const other of this.tabs.children) other.ariaPressed = String(other === tab);
+      this.list.put(content);
+      await refresh();
+    });
+    return tab;
+  }
+
+  private addLink(name: string, run: () => Promise<unknown>): HTMLButtonElement {
+    const onclick = () => run().catch((error) => tellFailure(error));
+    const button = h('button', { type: 'button', onclick }, name);
+    this.tabs.append(button);
+    return button;
+  }
+
+  /** Options that the user's features allow. What is not part of the app has none. */
+  private createFooter(showAll: HTMLButtonElement): HTMLElement {
+    const leftOut = VeltoConstants.featuresStr.split('~');
+    const offered = footer.filter(([{ screen }, code]) => isScreenDefined(screen) && !leftOut.includes(code));
+    const buttons = offered.map(([option, , picture]) => {
+      const isHere = option === options.explorer;
+      const open = () => {
+        if (isHere) return showAll.click();
+        this.hide();
+        void openOption(option);
+      };
+      const button = h(
+        'button',
+        { type: 'button', 'aria-current': isHere && 'true', onclick: open },
+        icon(picture),
+        option.name,
+      );
+      if (option === options.workflow) this.addCount(button);
+      return button;
+    });
+    return h('nav', { class: 'menu-footer', 'aria-label': 'Parts of the app', hidden: buttons.length < 2 }, ...buttons);
+  }
+
+  private addCount(button: HTMLElement): void {
+    const count = this.add(new InboxCount());
+    button.append(count.element);
+    void count.refresh();
+  }
+
+  /** Pulled to the left it goes; the finger may wander a little up or down. */
+  private followFinger(): void {
+    const { style } = this.element;
+    onPointer(this, {
+      // To the right the rows are pulled.
+      pull: (_, isSideways, { right: begun }) =>
+        isSideways && begun < 0
+          ? {
+              move: ({ right }) => (style.translate = `${Math.min(0, right)}px`),
+              drop: ({ right, speed }) => {
+                style.translate = '';
+                if (right < -enough || speed < -0.5) this.hide();
+              },
+              cancel: () => (style.translate = ''),
+            }
+          : null,
+    });
+  }
+}
+
+/** Opens the menu, once. */
+export function openSlideMenu(): void {
+  if (!slidePopups.has(keyOf())) new VeltoSlideMenuPanel().show();
+}

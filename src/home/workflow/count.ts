@@ -1,0 +1,24 @@
+import { h, Widget } from '../../kit/index.ts';
+import { inbox } from './inbox.ts';
+
+/** Tells wherever the inbox can be opened how much waits in it. */
+export class InboxCount extends Widget<HTMLSpanElement> {
+  private readonly inbox = inbox();
+
+  constructor() {
+    super(h('span', { class: 'count-badge', hidden: true }));
+    this.onDispose(this.inbox.events.on('change', () => this.draw()));
+    this.draw();
+  }
+
+  refresh(): Promise<void> {
+    return this.inbox.refresh();
+  }
+
+  private draw(): void {
+    const { length } = this.inbox.entries;
+    this.element.hidden = !length;
+    this.element.textContent = length ? String(length) : '';
+    this.element.title = `${length} waiting`;
+  }
+}

@@ -1,0 +1,119 @@
+import { VeltoConstants, whileBusy } from '../../base/index.ts';
+import type { SignKind, WorkflowEntry } from '../../contract/index.ts';
+import { DialogPopup, h, keepFingersOff } from '../../kit/index.ts';
+import { keyOf } from './inbox.ts';
+
+export interface Decision {
+  remarks: string;
+  password: string;
+}
+
+export const decisions: Record<SignKind, { name: string; done: string; style: string }> = {
+  S: { name: 'Approve', done: 'approved', style: 'doneButtonIcon icon-tick' },
+  R: { name: 'Reject', done: 'rejected', style: 'cancelButtonIcon icon-cancel' },
+};
+
+/** Remarks of decisions that were not taken. They come back, also when the session has ended over them. */
+const drafts = new Map<string, string>();
+
+/** Asks for the remarks beside a decision, and for the password of whoever must prove that it is he who signs. */
+export class DecisionPopup extends DialogPopup {
+  private readonly remarks = h('textarea', { id: 'workflow-remarks', rows: 3, maxlength: 250 });
+  private readonly password = h('input', {
+    id: 'workflow-password',
+    type: 'password',
+    autocomplete: 'current-password',
+  });
+  /** It has the focus at first: a phone's keyboard waits until somebody wants to write. */
+  private readonly heading = h('h2', {
+    class: 'aprRejHdrLbl',
+    id: 'workflow-question',
+    tabindex: -1,
+    autofocus: true,
+  });
+  private readonly fault = h('p', { class: 'workflow-fault', role: 'alert' });
+  private isSending = false;
+  private isTaken = false;
+
+  /** `send` gives why the decision was not taken; the empty text closes the popup. */
+  constructor(
+    private readonly entry: WorkflowEntry,
+    kind: SignKind,
+    private readonly send: (decision: Decision) => Promise<string>,
+  ) {
+    super({ style: 'apprvRejectPopupPnl', glass: 'apprvRejectPnlGlass' }, false);
+    const { name } = decisions[kind];
+    this.heading.textContent = `${name}?`;
+    const reasons = entry.reasons[kind].map((reason) =>
+      h('button', { type: 'button', class: 'workflow-reason', onclick: () => this.take(reason) }, reason),
+    );
+    const asksPassword = entry.needsPassword === 'Y';
+    const form = h(
+      'form',
+      { class: 'wrkflwRmKmainPnl' },
+      h('div', { class: 'wrkflwRmKlHdrPnl' }, this.heading),
+      h(
+        'div',
+        { class: 'wrkflwRmKCntPnl' },
+        h('p', {}, [entry.sender, entry.title].filter(Boolean).join(': ')),
+        h('label', { for: 'workflow-remarks' }, 'Remarks'),
+        this.remarks,
+        h('div', { class: 'workflow-reasons' }, ...reasons),
+        ...(asksPassword
+          ? [h('label', { for: 'workflow-password' }, 'Your password, as your signature'), this.password]
+          : []),
+        this.fault,
+      ),
+      h(
+        'div',
+        { class: 'wrkflwRmKFtrPnl' },
+        h('button', { type: 'button', class: 'aprRejCloseLbl', onclick: () => this.hide() }, 'Cancel'),
+        h('button', { type: 'submit', class: `aprRejTypeLabel workflow-${kind}` }, name),
+      ),
+    );
+    form.addEventListener('submit', (event) => {
+      event.preventDefault();
+      void this.decide();
+    });
+    this.element.setAttribute('aria-labelledby', 'workflow-question');
+    this.element.append(form);
+    const draft = [VeltoConstants.userId, kind, keyOf(entry)].join('\n');
+    this.remarks.value = drafts.get(draft) ?? '';
+    this.events.on('hide', () => {
+      if (this.isTaken) drafts.delete(draft);
+      else drafts.set(draft, this.remarks.value);
+      this.password.value = '';
+      this.dispose();
+    });
+  }
+
+  override show(): void {
+    super.show();
+    // A double tap on what has opened this decides nothing.
+    keepFingersOff([...this.element.querySelectorAll('button')]);
+  }
+
+  /** What is written already stays. */
+  private take(reason: string): void {
+    const { value } = this.remarks;
+    if (!value.includes(reason)) this.remarks.value = value.trim() ? `${value.trim()}. ${reason}` : reason;
+  }
+
+  private async decide(): Promise<void> {
+    if (this.isSending) return;
+    const password = this.password.value;
+    if (this.entry.needsPassword === 'Y' && !password) {
+      this.fault.textContent = 'Please enter your password.';
+      return this.password.focus();
+    }
+    this.isSending = true;
+    this.fault.textContent = '';
+    const reason = await whileBusy(() => this.send({ remarks: this.remarks.value.trim(), password }));
+    this.isSending = false;
+    this.isTaken = !reason;
+    if (this.isTaken) return this.hide();
+    this.fault.textContent = reason;
+    this.password.value = '';
+    if (this.entry.needsPassword === 'Y') this.password.focus();
+  }
+}

@@ -1,0 +1,181 @@
+import { mdiDotsVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
+import { debugLog, messageOf, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { MenuEntry, type SignKind, type WorkflowEntry } from '../../contract/index.ts';
+import { h, icon, PopupOptions, Widget } from '../../kit/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import '../feed/feed.css';
+import { menuPicture } from '../menu/menu-picture.ts';
+import { VeltoWorkflowFilter } from './inbox-filter.ts';
+import { everything, inbox, keyOf } from './inbox.ts';
+import { openApproval } from './sign-detail.ts';
+import './workflow.css';
+
+const kinds: Record<string, SignKind> = { Approve: 'S', Reject: 'R' };
+
+/** What waits for the user's signature. */
+export class VeltoWorkflowPanel extends WallToWallPanel {
+  override readonly screenKey = 'M_Workflow';
+  private readonly inbox = inbox();
+  private readonly rows = new Map<string, HTMLElement>();
+  private readonly list = h('ul', { class: 'workflow-rows' });
+  private readonly note = h('div', { class: 'workflow-note', role: 'status' });
+  private readonly search = h('input', {
+    type: 'search',
+    class: 'searchboxinput',
+    placeholder: 'Search',
+    'aria-label': 'Search',
+    autocomplete: 'off',
+    enterkeyhint: 'search',
+    dir: 'auto',
+  });
+  private readonly filterButton = h('button', { type: 'button', 'aria-label': 'Filter Inbox' });
+  private readonly refreshIcon = h('span', { class: 'refreshIcon', 'aria-hidden': 'true' });
+  private readonly count = h('span', { id: 'countWorkflow-label', class: 'count-badge', title: 'workflows' });
+
+  constructor() {
+    super('Inbox');
+    this.element.classList.add('FeedPanel');
+    const { search, filterButton } = this;
+    search.value = this.inbox.question.text;
+    search.addEventListener('input', () => this.inbox.ask({ text: search.value.trim() }));
+    filterButton.addEventListener('click', () => new VeltoWorkflowFilter(this.inbox).show());
+    const bar = h(
+      'form',
+      { class: 'feed-search', role: 'search', id: 'optionsPanel_searchWidg' },
+      h('div', { class: 'searchboxform' }, search),
+      filterButton,
+    );
+    // On a phone the keyboard hides half of what was found.
+    bar.addEventListener('submit', (event) => {
+      event.preventDefault();
+      search.blur();
+    });
+    this.addSubHeader(bar);
+    for (const part of [this.note, this.list]) this.addToContent(new Widget(part));
+    this.setFooter(this.getFooterPanel());
+    this.onDispose(this.inbox.events.on('change', () => this.draw()));
+    this.listen(window, 'online', () => this.inbox.isOffline && void this.inbox.refresh());
+  }
+
+  override enter(): void {
+    super.enter();
+    VeltoGlobal.getInstance().homeScreen ??= this;
+    this.draw();
+    void this.inbox.refresh();
+  }
+
+  /** How many there are; pressed, it asks anew. */
+  private getFooterPanel(): HTMLElement {
+    const refresh = () => void this.inbox.refresh();
+    return h(
+      'button',
+      { type: 'button', class: 'workflow-count', title: 'Refresh', onclick: refresh },
+      this.refreshIcon,
+      this.count,
+      'waiting',
+    );
+  }
+
+  private draw(): void {
+    const { entries, shown, question } = this.inbox;
+    const isFiltered = [question.groups.length, question.sender, question.from, question.until].some(Boolean);
+    this.filterButton.replaceChildren(icon(isFiltered ? mdiFilter : mdiFilterOutline));
+    this.filterButton.ariaPressed = String(isFiltered);
+    this.count.textContent = String(entries.length);
+    this.refreshIcon.classList.toggle('feed-turning', this.inbox.isLoading);
+    const keys = new Set(entries.map(keyOf));
+    for (const key of this.rows.keys()) if (!keys.has(key)) this.rows.delete(key);
+    const rows = shown.map((entry) => this.rowOf(entry));
+    const isSame =
+      rows.length === this.list.childElementCount && rows.every((row, at) => row === this.list.children[at]);
+    // Whoever reads or presses one keeps it.
+    if (!isSame) this.list.replaceChildren(...rows);
+    this.drawNote();
+  }
+
+  private drawNote(): void {
+    const { entries, shown, isKnown, isOffline, failure } = this.inbox;
+    const again = h('button', { type: 'button', onclick: () => void this.inbox.refresh() }, 'Try again');
+    const showAll = () => {
+      this.search.value = '';
+      this.inbox.ask(everything);
+    };
+    const parts: (string | HTMLElement)[] = [];
+    if (isOffline)
+      parts.push(isKnown ? 'You are offline. The inbox is as you last saw it.' : 'You are offline.', again);
+    else if (failure) parts.push('The inbox could not be loaded.', h('small', {}, failure), again);
+    else if (!isKnown) parts.push('Loading');
+    else if (!entries.length) parts.push('Nothing waits for you.');
+    else if (!shown.length)
+      parts.push('None of them is what you look for.', h('button', { type: 'button', onclick: showAll }, 'Show all'));
+    this.note.hidden = !parts.length;
+    const told = parts.map((part) => (typeof part === 'string' ? h('span', {}, part) : part));
+    this.note.replaceChildren(...told);
+  }
+
+  private rowOf(entry: WorkflowEntry): HTMLElement {
+    const key = keyOf(entry);
+    const known = this.rows.get(key);
+    if (known) return known;
+    const { refId, label, title, sender, createDate } = entry;
+    const picture = menuPicture(MenuEntry.of({ title: label, imageFileName: entry.menuImage }));
+    const open = () => openApproval(entry, this);
+    const more = h(
+      'button',
+      {
+        type: 'button',
+        class: 'workflow-more',
+        'aria-label': `Decide on ${refId}`,
+        onclick: () => this.offer(entry, more),
+      },
+      icon(mdiDotsVertical),
+    );
+    const row = h(
+      'li',
+      {},
+      h(
+        'button',
+        { type: 'button', class: 'menu-row', onclick: open },
+        picture,
+        h(
+          'span',
+          { class: 'menu-row-text' },
+          h('b', {}, sender || label || refId),
+          h('span', {}, title),
+          h('span', { class: 'menu-row-more' }, [label, refId, createDate].filter(Boolean).join(' · ')),
+        ),
+      ),
+      more,
+    );
+    this.rows.set(key, row);
+    return row;
+  }
+
+  /** Decides on an entry without reading more of it than its row. */
+  private offer(entry: WorkflowEntry, anchor: Element): void {
+    const popup = new PopupOptions((name) => {
+      popup.hide();
+      openApproval(entry, this, kinds[name]);
+    });
+    popup.options = Object.keys(kinds);
+    popup.updateCont();
+    popup.events.on('hide', () => popup.dispose());
+    popup.showAt(anchor);
+  }
+
+  /** Opens the entry of a notification or a path. */
+  async openEntry(refId: string): Promise<void> {
+    await this.inbox.refresh();
+    const entry = this.inbox.entries.find((one) => one.refId === refId);
+    if (entry) openApproval(entry, this);
+    else debugLog(`${refId} no longer waits`);
+  }
+}
+
+/** There is one for the session. */
+export function openInbox(_title: string, refId = ''): AppScreen {
+  const alive = screenRegistry.get('M_Workflow');
+  const panel = alive instanceof VeltoWorkflowPanel ? alive : new VeltoWorkflowPanel();
+  if (refId) void panel.openEntry(refId).catch((error) => debugLog(messageOf(error)));
+  return panel;
+}

@@ -1,0 +1,147 @@
+import { Events, parseDate, perSession, VeltoConstants } from '../../base/index.ts';
+import {
+  passwordDigest,
+  readErrors,
+  readInbox,
+  signServlet,
+  writeSignature,
+  type SignKind,
+  type WorkflowEntry,
+} from '../../contract/index.ts';
+import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
+import { askAnew, findCached, objectNews } from '../../objects/index.ts';
+
+/** One key for each entry: two objects may number their records alike. */
+export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
+  [objName, refSer, refId, lineNo].join('\n');
+
+/** By these the user finds entries again. Empty ones let all pass. */
+export interface InboxQuestion {
+  text: string;
+  /** Names of objects. */
+  groups: readonly string[];
+  sender: string;
+  /** The entries have waited since this day or longer; and since this day or shorter. */
+  until: Date | null;
+  from: Date | null;
+}
+export const everything: InboxQuestion = { text: '', groups: [], sender: '', until: null, from: null };
+
+/** What no object of the suite stands for is grouped by its series. */
+export const groupOf = ({ objName, refSer }: WorkflowEntry): string => objName.trim() || refSer;
+
+/** Null for a date that cannot be read: it is none that the user looks for. */
+function readDay(text: string): Date | null {
+  try {
+    return parseDate(text, VeltoConstants.applDateFormat);
+  } catch {
+    return null;
+  }
+}
+
+/** What the server has refused a signature for: `wrongPassword`, `settledElsewhere`, or another id. */
+export function refusalOf(error: unknown): string {
+  if (!(error instanceof SuiteFailure) || error.reason !== 'errors') return '';
+  return readErrors(error.answer?.text ?? '')[0]?.id ?? '';
+}
+
+/** What waits for the signed-in user's signature. The inbox, its approvals and all counts share it. */
+export class Inbox {
+  readonly events = new Events<{ change: Inbox }>();
+  entries: readonly WorkflowEntry[] = [];
+  /** The server has told of it, in this session or an earlier one. */
+  isKnown = false;
+  isLoading = false;
+  /** The device shows what it has. */
+  isOffline = false;
+  /** Why the last request has brought nothing. */
+  failure = '';
+  question = everything;
+  /** Settled while the list was on its way, which may still have them. */
+  private readonly settled = new Set<string>();
+  private loading: Promise<void> | null = null;
+
+  /** Asks the server for what waits. */
+  refresh(): Promise<void> {
+    return (this.loading ??= this.load().finally(() => (this.loading = null)));
+  }
+
+  private async load(): Promise<void> {
+    this.isLoading = true;
+    this.failure = '';
+    this.settled.clear();
+    this.events.emit('change', this);
+    const name = `${VeltoConstants.userId}_/tarvex/${signServlet}?`;
+    const parameters = { ROLES: '', ACTION: 'TABLE', SIGNSTATUS: 'U', APPL_NAME: VeltoConstants.conApplNm };
+    try {
+      if (isOffline()) throw new SuiteFailure('network', { words: true });
+      this.take(await askAnew({ servlet: signServlet, parameters, name, quiet: true }));
+      this.isOffline = false;
+    } catch (error) {
+      this.isOffline = error instanceof SuiteFailure && error.reason === 'network';
+      const copy = !this.isKnown && this.isOffline && (await findCached(name));
+      if (copy) this.take(copy);
+      if (!this.isOffline) this.failure = failureText(error);
+    } finally {
+      this.isLoading = false;
+      this.events.emit('change', this);
+    }
+  }
+
+  private take(text: string): void {
+    this.entries = readInbox(text).filter((entry) => !this.settled.has(keyOf(entry)));
+    this.isKnown = true;
+  }
+
+  /** Those that the user has asked for. */
+  get shown(): readonly WorkflowEntry[] {
+    const { text, groups, sender, from, until } = this.question;
+    const words = text.toLowerCase().split(/\s+/);
+    return this.entries.filter((entry) => {
+      const { refId, label, title, signFor, createDate } = entry;
+      const told = [refId, label, title, entry.sender, signFor, createDate].join('\n').toLowerCase();
+      const day = from || until ? readDay(createDate) : null;
+      return (
+        words.every((word) => told.includes(word)) &&
+        (!groups.length || groups.includes(groupOf(entry))) &&
+        (!sender || entry.sender === sender) &&
+        (!from || (day !== null && day >= from)) &&
+        (!until || (day !== null && day <= until))
+      );
+    });
+  }
+
+  ask(question: Partial<InboxQuestion>): void {
+    this.question = { ...this.question, ...question };
+    this.events.emit('change', this);
+  }
+
+  /** The entry that follows in what the user looks at; after the last one the first. */
+  findNext(after: WorkflowEntry): WorkflowEntry | undefined {
+    const { shown } = this;
+    const at = shown.findIndex((entry) => keyOf(entry) === keyOf(after));
+    return shown[at + 1] ?? shown.find((entry) => keyOf(entry) !== keyOf(after));
+  }
+
+  /** Signs or rejects. Rejects when the server has not taken it: see `refusalOf`. */
+  async sign(entry: WorkflowEntry, kind: SignKind, remarks: string, password = ''): Promise<void> {
+    const parameters = {
+      ACTION: 'SIGN',
+      SIGN_XML: writeSignature({ entry, kind, remarks }),
+      PASSWORD: entry.needsPassword === 'Y' ? passwordDigest(password) : undefined,
+    };
+    await askSuite({ servlet: signServlet, method: 'POST', parameters, quiet: true, isRepeatable: true });
+    this.remove(entry);
+    // Lists of the object show its new state.
+    if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });
+  }
+
+  /** It no longer waits for this user. */
+  remove(entry: WorkflowEntry): void {
+    this.settled.add(keyOf(entry));
+    this.entries = this.entries.filter((other) => keyOf(other) !== keyOf(entry));
+    this.events.emit('change', this);
+  }
+}
+
+export const inbox = perSession(() => new Inbox());

@@ -1,0 +1,35 @@
+import type { ServedPage } from '../../../kit/index.ts';
+
+export interface AccordionSettings {
+  /** Class of the elements that hold the sections. */
+  container: string;
+  /** Tag of what stands above each section and opens it. */
+  toggle: string;
+  /** Milliseconds that it takes to open. */
+  speed: number;
+}
+
+/** Sections of the suite's markup that open at a tap on their heading, one at a time. All are closed at first. */
+export function makeAccordion(page: ServedPage, { container, toggle, speed }: AccordionSettings): void {
+  const headings = page.findAll<HTMLElement>(`.${CSS.escape(container)} ${toggle}`);
+  const open = (chosen: HTMLElement | null) => {
+    for (const heading of headings) {
+      const section = heading.nextElementSibling as HTMLElement | null;
+      heading.ariaExpanded = String(heading === chosen);
+      if (section) section.hidden = heading !== chosen;
+    }
+    if (!matchMedia('(prefers-reduced-motion: reduce)').matches)
+      chosen?.nextElementSibling?.animate([{ opacity: 0 }, { opacity: 1 }], speed);
+  };
+  for (const heading of headings) {
+    Object.assign(heading, { role: 'button', tabIndex: 0 });
+    const toggleSection = () => open(heading.ariaExpanded === 'true' ? null : heading);
+    heading.onclick = toggleSection;
+    heading.onkeydown = (event) => {
+      if (event.key !== 'Enter' && event.key !== ' ') return;
+      event.preventDefault();
+      toggleSection();
+    };
+  }
+  open(null);
+}

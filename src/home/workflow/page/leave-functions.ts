@@ -1,0 +1,84 @@
+import { exportToWindow } from '../../../base/index.ts';
+import { openInAppBrowser } from '../../../bridges/index.ts';
+import type { PageFunction, ServedPage } from '../../../kit/index.ts';
+import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
+import { makeAccordion } from './accordion.ts';
+
+const accordion = { container: 'container1', toggle: 'h2', speed: 400 };
+const encashModes: Partial<Record<string, string>> = { P: 'Pay Roll', V: 'Voucher' };
+
+/** What the suite's pages for leave and its payment may call. `others` answers on pages without leave dates. */
+export function createLeaveFunctions(
+  page: ServedPage,
+  others: (workflowId: string) => void,
+): Record<string, PageFunction> {
+  const field = (id: string) => page.find<HTMLInputElement>(id);
+  const valueOf = (id: string) => field(id)?.value ?? '';
+  const leave = () => ({
+    tranid: valueOf('tran_id'),
+    toDate: valueOf('lve_date_to'),
+    frmDate: valueOf('lve_date_fr'),
+    empName: valueOf('employee_emp_name'),
+    empCode: valueOf('emp_code'),
+  });
+
+  async function viewLeaveDetailDiv(): Promise<void> {
+    const place = page.find('expandyDemoDiv');
+    const markup = await askSuite({ servlet: 'webqxt/jsp/LeaveCal.jsp', parameters: leave() });
+    if (place) await page.put(place, markup);
+  }
+  const showDetail = () => void viewLeaveDetailDiv().catch((error) => tellFailure(error));
+  const initExpandy = () => makeAccordion(page, accordion);
+
+  /** Field that the open lookup gives its value to. */
+  let asked = '';
+  const assignValue = (value: string) => {
+    const box = field(asked);
+    if (!box) return;
+    box.value = value;
+    box.focus();
+  };
+  const assignValuetxt = (value?: string) => value !== undefined && value !== null && assignValue(value);
+
+  function SelectEncMode(mode?: string): void {
+    const list = page.find<HTMLSelectElement>('encash_mode');
+    if (!list || mode === undefined) return;
+    const option = [...list.options].find(({ text }) => text === (encashModes[mode] ?? mode));
+    if (option) option.selected = true;
+  }
+
+  return {
+    viewLeaveDetail: () => openInAppBrowser(suiteAddress('webqxt/jsp/LeaveCalendarView.jsp', leave()), 'location=no'),
+    viewLeaveDetailDiv: showDetail,
+    initExpandy,
+    innerDivFunction(workflowId: string) {
+      if (!field('lve_date_fr')) return others(workflowId);
+      showDetail();
+      for (const id of ['expandyDemoDiv', 'hideDiv']) page.find(id)?.style.setProperty('visibility', 'visible');
+      page.find('calanderIcn')?.removeAttribute('data-onclick');
+      initExpandy();
+    },
+    viewPopHelp(objName: string, fieldName: string, fieldId: string) {
+      asked = fieldId;
+      // The page that opens gives the chosen value back by them.
+      exportToWindow({ assignValue, assignValuetxt });
+      const parameters = {
+        OBJ_NAME: objName,
+        FIELDNAME: fieldName,
+        KEYSTRING: ':as_emp_code,:as_emp_code',
+        as_emp_code: valueOf('emp_code'),
+      };
+      // Its key names the code twice, and so it comes twice.
+      const address = `${suiteAddress('webqxt/jsp/PopUp.jsp', parameters)}&as_emp_code=${encodeURIComponent(parameters.as_emp_code)}`;
+      window.open(address, '_blank', 'left=250,top=0,status=yes');
+    },
+    assignValue,
+    assignValuetxt,
+    SelectEncMode,
+    setEncashMode: () => SelectEncMode(page.find<HTMLSelectElement>('encash_mode')?.value.trim()),
+    PeriodCode({ value }: HTMLSelectElement) {
+      const period = page.find('prd_code__payroll');
+      if (period && ['P', 'V'].includes(value)) period.style.visibility = value === 'P' ? 'visible' : 'hidden';
+    },
+  } as Record<string, PageFunction>;
+}

@@ -1,0 +1,94 @@
+import { debugLog, equalsIgnoreCase } from '../../../base/index.ts';
+import { openInAppBrowser } from '../../../bridges/index.ts';
+import type { PageFunction, ServedPage } from '../../../kit/index.ts';
+import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
+import { makeAccordion } from './accordion.ts';
+import { createLeaveFunctions } from './leave-functions.ts';
+
+/** Attributes of the pages' own. */
+export const workflowMarks = ['table_id', '__exp_col__', '__place_changed__'];
+
+/** Shows the details of a tour where one of its places has changed. */
+export function showChangedPlaces(page: ServedPage): void {
+  const table = page.findAll<HTMLElement>('table[data-table_id=stp_details_div]')[0];
+  const isChanged = page.findAll('input[data-__place_changed__]').some(({ value }) => equalsIgnoreCase(value, 'Y'));
+  if (table && isChanged) table.style.display = 'table';
+}
+
+const orElse = (text: string | undefined, other: string) => text?.trim() || other;
+
+/** What the pages that approvals are decided by may call. `askInner` gets a part that a page wants to show later. */
+export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId: string) => Promise<string>) {
+  const tell = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
+
+  async function setWorkflowInnerDiv(workflowId: string, ...more: string[]): Promise<void> {
+    const expander = page.find(orElse(more.at(-1), 'expanderDiv'));
+    if (expander) await page.put(expander, await askInner(workflowId));
+  }
+
+  async function innerDivFunction(
+    workflowId: string,
+    expanderId?: string,
+    hiddenId?: string,
+    imageId?: string,
+    container?: string,
+    toggle?: string,
+    speed?: string | number,
+  ): Promise<void> {
+    const expander = orElse(expanderId, 'expanderDiv');
+    await setWorkflowInnerDiv(workflowId, expander);
+    for (const id of [expander, orElse(hiddenId, 'hideDiv')]) page.find(id)?.style.setProperty('visibility', 'visible');
+    // It has done its work.
+    page.find(orElse(imageId, 'calanderIcn'))?.removeAttribute('data-onclick');
+    const settings = { container: orElse(container, 'container1'), toggle: orElse(toggle, 'h2') };
+    makeAccordion(page, { ...settings, speed: Number(speed) || 400 });
+  }
+
+  function calculateTotalInvoiceAmt(): void {
+    const amounts = page.findAll('.aprvAmt').map(({ value }) => parseInt(value, 10));
+    const total = page.find<HTMLInputElement>('aprvAmtId');
+    const sum = String(amounts.reduce((all, amount) => all + amount, 0));
+    if (total instanceof HTMLInputElement) total.value = sum;
+    else if (total) (total as HTMLElement).textContent = sum;
+  }
+
+  function getDownload(evidenceId: string, transactionId: string): void {
+    debugLog(`getDownload ${evidenceId} ${transactionId}`);
+    const parameters = { refId: evidenceId, docId: evidenceId };
+    openInAppBrowser(suiteAddress('webqxt/jsp/DownloadAttachment.jsp', parameters), 'location=no');
+  }
+
+  async function getSumReport(employeeCode: string, periodCode: string): Promise<void> {
+    const place = page.find('expandyDemoDiv');
+    const parameters = { employeeCode, periodCode };
+    const servlet = 'webqxt/jsp/StpSummaryReport.jsp';
+    const markup = await askSuite({ servlet, method: 'POST', parameters });
+    if (place) await page.put(place, markup);
+  }
+
+  function toggle_visibility(id: string): void {
+    const element = page.find(id);
+    if (element) element.style.display = element.style.display === 'block' ? 'none' : 'block';
+  }
+
+  function toggleSTPVisibility(selector: string): void {
+    const element = page.find(selector.replace(/^#/, ''));
+    const [image] = page.findAll<HTMLElement>('img[data-__exp_col__]');
+    if (!element) return;
+    const isShown = element.style.display === '';
+    element.style.display = isShown ? 'none' : '';
+    if (image) image.className = isShown ? 'expand' : 'collapse';
+  }
+
+  const functions = {
+    setWorkflowInnerDiv: (workflowId: string, ...more: string[]) => tell(setWorkflowInnerDiv(workflowId, ...more)),
+    innerDivFunction: (...given: Parameters<typeof innerDivFunction>) => tell(innerDivFunction(...given)),
+    calculateTotalInvoiceAmt,
+    getDownload,
+    getSumReport: (employee: string, period: string) => tell(getSumReport(employee, period)),
+    toggle_visibility,
+    toggleSTPVisibility,
+  };
+  return { ...functions, ...createLeaveFunctions(page, functions.innerDivFunction) } as typeof functions &
+    Record<string, PageFunction>;
+}

@@ -1,0 +1,190 @@
+import { exportToWindow, type AppScreen } from '../../base/index.ts';
+import {
+  settledElsewhere,
+  signServlet,
+  type SignKind,
+  type SigningRole,
+  type WorkflowEntry,
+} from '../../contract/index.ts';
+import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { askSuite, failureText } from '../../net/index.ts';
+import { offerReview } from '../../objects/index.ts';
+import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
+import { inbox, refusalOf } from './inbox.ts';
+import { createWorkflowFunctions, showChangedPlaces, workflowMarks } from './page/workflow-functions.ts';
+import './workflow.css';
+
+const states: Record<string, string> = { S: 'Signed', R: 'Rejected', U: 'Waiting' };
+
+const drawRole = ({ name, person, status, date, remarks }: SigningRole) =>
+  h(
+    'li',
+    { class: `workflow-role workflow-role-${status}` },
+    h('b', {}, person || name),
+    h('span', {}, [name, states[status], date].filter(Boolean).join(' · ')),
+    ...(remarks ? [h('q', {}, remarks)] : []),
+  );
+
+/** One entry of the inbox, to be read and decided on. The next one takes its place. */
+export class VeltoSignDetail extends WallToWallPanel {
+  override readonly screenKey = 'M_WorkflowDetail';
+  private readonly inbox = inbox();
+  private readonly news = h('p', { class: 'workflow-news', role: 'status' });
+  private page: ServedPage | null = null;
+
+  constructor(
+    parent: AppScreen,
+    private entry: WorkflowEntry,
+  ) {
+    super('Approval', parent);
+    this.titleLabel.title = 'WorkFlow Detail';
+    this.content.element.classList.add('wrkflwContent');
+    this.show(entry);
+  }
+
+  private show(entry: WorkflowEntry): void {
+    this.entry = entry;
+    this.clear();
+    const { refId, label, title, sender, createDate, roles } = entry;
+    const heading = h('h2', { tabindex: -1 }, title || refId);
+    const place = h('div', { class: 'workflow-page' });
+    this.page = new ServedPage(place, workflowMarks);
+    const parts = [
+      this.news,
+      h(
+        'header',
+        { class: 'workflow-head' },
+        heading,
+        h('p', {}, [sender, label, refId, createDate].filter(Boolean).join(' · ')),
+      ),
+      this.page,
+      ...(roles.length
+        ? [h('section', { class: 'workflow-roles' }, h('h3', {}, 'Signatures'), h('ul', {}, ...roles.map(drawRole)))]
+        : []),
+    ];
+    for (const part of parts) this.addToContent(part instanceof Widget ? part : new Widget(part));
+    this.content.element.scrollTop = 0;
+    void this.loadPage();
+
+    const footer = new NavigationGrid(3);
+    const buttons = (['R', 'S'] as const).map((kind) => {
+      const { name, style } = decisions[kind];
+      return h('button', { type: 'button', class: style, onclick: () => this.decide(kind) }, name);
+    });
+    footer.setWidget(buttons[0]!, 2);
+    footer.setWidget(buttons[1]!, 1);
+    this.setFooter(footer);
+    // The second tap of a double tap is not meant for this entry.
+    keepFingersOff(buttons);
+    if (this.element.isConnected) heading.focus({ preventScroll: true });
+  }
+
+  private ask(action: string, more: Record<string, string> = {}): Promise<string> {
+    const { refId, refSer, objName, lineNo, createDate } = this.entry;
+    const record = { REF_ID: refId, REF_SER: refSer, OBJ_NAME: objName, LINE_NO: lineNo, CREATE_DATE: createDate };
+    return askSuite({
+      servlet: signServlet,
+      parameters: { ACTION: action, ...more, ...record },
+      quiet: true,
+    });
+  }
+
+  /** The page that the server draws for whoever decides. */
+  private async loadPage(): Promise<void> {
+    const { page, entry } = this;
+    if (!page) return;
+    page.element.ariaBusy = 'true';
+    page.element.textContent = 'Loading';
+    try {
+      const markup = await this.ask('DETAIL');
+      if (page.disposed) return;
+      const functions = createWorkflowFunctions(page, (workflowId) => this.ask('INNER_DETAIL', { WF_ID: workflowId }));
+      this.offerToScripts(entry, functions.setWorkflowInnerDiv);
+      await page.show(markup, functions);
+      page.start();
+      showChangedPlaces(page);
+      const { objName, refSer: refSeries, refId } = entry;
+      page.onDispose(offerReview({ element: page.element, objName, refSeries, refId }));
+    } catch (error) {
+      if (page.disposed) return;
+      const isGone = refusalOf(error) === settledElsewhere;
+      const wayOut = isGone ? this.leaveBehind(entry) : () => void this.loadPage();
+      const again = h('button', { type: 'button', onclick: wayOut }, isGone ? 'Go on' : 'Try again');
+      const told = h(
+        'div',
+        { class: 'workflow-note' },
+        isGone ? '' : 'This could not be loaded.',
+        h('small', {}, failureText(error)),
+        again,
+      );
+      page.element.replaceChildren(told);
+    } finally {
+      page.element.ariaBusy = null;
+    }
+  }
+
+  /** Somebody else has decided while the user came to it. Gives the way on. */
+  private leaveBehind(entry: WorkflowEntry): () => void {
+    const next = this.inbox.findNext(entry);
+    this.inbox.remove(entry);
+    this.setFooter(null);
+    return () => void this.goOn(next, '');
+  }
+
+  /** Scripts of the suite that are in the page find the entry at hand. */
+  private offerToScripts(
+    { refId, refSer, objName, lineNo, createDate }: WorkflowEntry,
+    setWorkflowInnerDiv: unknown,
+  ): void {
+    exportToWindow({
+      wf_refId: refId,
+      wf_refSrs: refSer,
+      wf_objName: objName,
+      wf_lineNo: lineNo,
+      wf_createDate: createDate,
+      setWorkflowInnerDiv,
+    });
+  }
+
+  /** Asks for remarks and signs, or rejects. */
+  decide(kind: SignKind): void {
+    const { entry } = this;
+    new DecisionPopup(entry, kind, (decision) => this.send(entry, kind, decision)).show();
+  }
+
+  /** Gives why it was not taken. */
+  private async send(entry: WorkflowEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
+    const next = this.inbox.findNext(entry);
+    const { done } = decisions[kind];
+    try {
+      await this.inbox.sign(entry, kind, remarks, password);
+      void this.goOn(next, `${entry.refId} is ${done}.`);
+      return '';
+    } catch (error) {
+      const isGone = refusalOf(error) === settledElsewhere;
+      const text = `Workflow error, ${entry.refId} could not be ${done}.\n${failureText(error)}`;
+      if (!isGone) return text;
+      this.inbox.remove(entry);
+      void this.goOn(next, text, false);
+      return '';
+    }
+  }
+
+  /** Shows the next entry; after the last one the inbox. */
+  private async goOn(next: WorkflowEntry | undefined, news: string, isGood = true): Promise<void> {
+    this.news.textContent = news;
+    this.news.classList.toggle('workflow-fault', !isGood);
+    if (next) return this.show(next);
+    const isEmpty = !this.inbox.entries.length;
+    this.close();
+    if (isEmpty) await VeltoAlertBox.getInstance().showAlert("No workflow's Pending");
+  }
+}
+
+/** Opens an entry; with a decision its remarks are asked for at once. */
+export function openApproval(entry: WorkflowEntry, parent: AppScreen, kind?: SignKind): void {
+  const screen = new VeltoSignDetail(parent, entry);
+  screen.enter();
+  if (kind) screen.decide(kind);
+}

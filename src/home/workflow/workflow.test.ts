@@ -1,0 +1,216 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findWaiting, signRecord } from '../../../server/company/approvals.ts';
+import { findRecord, headOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { signIn, startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { passwordDigest, readInbox, writeInbox } from '../../contract/index.ts';
+import { DialogPopup, VeltoAlertBox } from '../../kit/index.ts';
+import { contribute } from '../contribution.ts';
+import { inbox } from './inbox.ts';
+
+contribute();
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSession('OMAR');
+});
+afterEach(() => (VeltoGlobal.getInstance().currentScreen as { close?: () => void } | null)?.close?.());
+
+const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const press = (text: string) =>
+  all('button')
+    .findLast((button) => (button.ariaLabel ?? button.textContent) === text)!
+    .click();
+const rows = () =>
+  all('.workflow-rows > li').map((row) => row.querySelector('.menu-row-more')!.textContent!.split(' · ')[1]);
+const heading = () => find('.workflow-head p')?.textContent ?? '';
+const omar = () => suite.company.users.find(({ code }) => code === 'OMAR')!;
+const stateOf = (objName: string, key: string, column: string) =>
+  headOf(findRecord(suite.company, objName, key)!)[column];
+
+async function openInbox(): Promise<void> {
+  await openScreen('workflow', 'Workflow');
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(3));
+}
+const open = async (refId: string) => {
+  all('.workflow-rows > li')[rows().indexOf(refId)]!.querySelector('button')!.click();
+  await vi.waitFor(() => expect(find('.workflow-page table')).not.toBeNull());
+};
+
+test('a manager reads, approves with a remark and rejects; the next entry follows and the count goes down', async () => {
+  await openInbox();
+  const waiting = rows();
+  expect(waiting).toEqual(findWaiting(suite.company, omar()).map(({ refId }) => refId));
+  await open('L-1014');
+  press('Approve');
+  press('Enjoy your time');
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(heading()).toContain('L-1015'));
+  expect(find('.workflow-news').textContent).toBe('L-1014 is approved.');
+  press('Reject');
+  find('.workflow-R').click();
+  await vi.waitFor(() => expect(heading()).toContain('L-1016'));
+  expect([stateOf('leave_request', 'L-1014', 'approval'), stateOf('leave_request', 'L-1015', 'approval')]).toEqual([
+    'Y',
+    'N',
+  ]);
+  press('Back');
+  await vi.waitFor(() => expect(rows()).toEqual(waiting.slice(2)));
+  expect(find('#countWorkflow-label').textContent).toBe(String(waiting.length - 2));
+});
+
+test('the signature of a dear purchase takes the password, which travels as the sign-in sends it', async () => {
+  await openInbox();
+  await open('PQ-1004');
+  press('Approve');
+  const password = find<HTMLInputElement>('#workflow-password');
+  const fault = () => find('.workflow-fault').textContent;
+  find('.workflow-S').click();
+  expect(fault()).toBe('Please enter your password.');
+  password.value = 'guess';
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(fault()).toContain('The password is not right.'));
+  expect([password.value, stateOf('purchase_request', 'PQ-1004', 'state')]).toEqual(['', 'W']);
+  password.value = 'welcome';
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(stateOf('purchase_request', 'PQ-1004', 'state')).toBe('Y'));
+  await vi.waitFor(() => expect(heading()).toContain('PQ-1005'));
+  const told = JSON.stringify([suite.requests, localStorage]);
+  expect(told).not.toContain('guess');
+  expect(told).not.toContain('=welcome');
+  expect(suite.requests.some(({ url }) => url.includes(passwordDigest('welcome')))).toBe(false);
+});
+
+test('a signature that fails can be given again; what somebody else has settled gives way to the next', async () => {
+  await openInbox();
+  await open('L-1014');
+  press('Approve');
+  suite.try('status500', { match: 'ACTION=SIGN' });
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(find('.workflow-fault').textContent).toContain('L-1014 could not be approved.'));
+  expect(inbox().entries.some(({ refId }) => refId === 'L-1014')).toBe(true);
+  signRecord(suite.company, omar(), { objName: 'leave_request', refId: 'L-1014', kind: 'R', remarks: '' });
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(heading()).toContain('L-1015'));
+  expect(find('.workflow-news').textContent).toContain('no longer waits for you');
+});
+
+test('an entry that somebody else has settled meanwhile leads on to the next', async () => {
+  await openInbox();
+  signRecord(suite.company, omar(), { objName: 'leave_request', refId: 'L-1014', kind: 'R', remarks: '' });
+  const { length } = inbox().entries;
+  all('.workflow-rows > li')[rows().indexOf('L-1014')]!.querySelector('button')!.click();
+  await vi.waitFor(() => press('Go on'));
+  expect(heading()).toContain('L-1015');
+  expect(inbox().entries).toHaveLength(length - 1);
+});
+
+test('remarks come back after a session that has ended over them, for their own user and entry', async () => {
+  await openInbox();
+  await open('L-1014');
+  press('Reject');
+  const remarks = () => find<HTMLTextAreaElement>('#workflow-remarks').value;
+  find<HTMLTextAreaElement>('#workflow-remarks').value = 'Please come and see me';
+  suite.try('session', { match: 'ACTION=SIGN' });
+  find('.workflow-R').click();
+  await vi.waitFor(() => press('OK'));
+  await vi.waitFor(() => expect(VeltoGlobal.getInstance().isSignedIn()).toBe(false));
+  expect(stateOf('leave_request', 'L-1014', 'approval')).not.toBe('N');
+  // As the app does.
+  DialogPopup.hideAll();
+  signIn(suite, 'OMAR');
+  await openInbox();
+  await open('L-1014');
+  press('Approve');
+  expect(remarks()).toBe('');
+  press('Cancel');
+  press('Reject');
+  expect(remarks()).toBe('Please come and see me');
+  find('.workflow-R').click();
+  await vi.waitFor(() => expect(heading()).toContain('L-1015'));
+  press('Reject');
+  expect(remarks()).toBe('');
+});
+
+test('after the last entry the user hears that nothing is pending, and the inbox shows', async () => {
+  for (const { objName, refId } of findWaiting(suite.company, omar()).slice(1))
+    signRecord(suite.company, omar(), { objName, refId, kind: 'S', remarks: '' });
+  const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+  await openScreen('workflow', 'Workflow', 'L-1014');
+  await vi.waitFor(() => expect(heading()).toContain('L-1014'));
+  press('Approve');
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith("No workflow's Pending"));
+  expect(find('.workflow-note').textContent).toBe('Nothing waits for you.');
+});
+
+test('the inbox finds by words, object, sender and day, and ends with its session', async () => {
+  await openInbox();
+  const { entries } = inbox();
+  const count = (question: Parameters<ReturnType<typeof inbox>['ask']>[0]) => {
+    inbox().ask({ text: '', groups: [], sender: '', from: null, until: null, ...question });
+    return rows().length;
+  };
+  expect(count({ text: 'okafor unpaid' })).toBe(
+    entries.filter(({ sender, title }) => sender === 'Tess Okafor' && title.startsWith('Unpaid')).length,
+  );
+  expect(count({ groups: ['purchase_request'] })).toBe(2);
+  expect(count({ groups: ['purchase_request'], sender: 'Vera Costa' })).toBe(1);
+  const threeDaysAgo = new Date(Date.now() - 3 * 86_400_000);
+  expect(count({ until: threeDaysAgo })).toBe(2);
+  expect(count({ from: threeDaysAgo })).toBe(entries.length - 2);
+  signIn(suite, 'MAYA');
+  expect(inbox().entries).toEqual([]);
+});
+
+test('the page of a leave calls its own functions, by its table alone', async () => {
+  await openInbox();
+  await open('L-1014');
+  press('Who else is away');
+  await vi.waitFor(() => expect(find('.workflow-page .container1 table')).not.toBeNull());
+  const asked = suite.requests.find(({ url }) => url.includes('LeaveCal.jsp'))!.url;
+  expect(new URL(asked, location.href).searchParams.get('empName')).toBe('Tess Okafor');
+  expect(find('.container1 h2').ariaExpanded).toBe('false');
+  find('.container1 h2').click();
+  expect(find('.container1 h2').ariaExpanded).toBe('true');
+});
+
+test('texts with markup arrive as they are; of two actions of a type the last one counts', () => {
+  const [entry] = findWaiting(suite.company, omar());
+  const told = { ...entry!, title: 'A <b> & "]]>"', reasons: { S: ['<ok>'], R: [] } };
+  expect(readInbox(writeInbox([told]))).toMatchObject([{ title: told.title, reasons: told.reasons }]);
+  const action = (reason: string) =>
+    `<ACTION><ACTION_TYPE>R</ACTION_TYPE><REASON_DET><DESCR>${reason}</DESCR></REASON_DET></ACTION>`;
+  const process = `<PROCESS_DET objName="x">${action('one')}${action('two')}</PROCESS_DET>`;
+  expect(readInbox(`<Root><entry objName="x"/>${process}</Root>`)[0]!.reasons).toEqual({ S: [], R: ['two'] });
+});
+
+test.each([
+  ['status500', 'The inbox could not be loaded.'],
+  ['page', 'The inbox could not be loaded.'],
+  ['half', 'The inbox could not be loaded.'],
+] as const)('a list that fails (%s) can be asked for again', async (kind, words) => {
+  suite.try(kind, { match: 'ACTION=TABLE' });
+  await openScreen('workflow', 'Workflow');
+  await vi.waitFor(() => expect(find('.workflow-note').textContent).toContain(words));
+  press('Try again');
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(3));
+  expect(find('.workflow-note').hidden).toBe(true);
+});
+
+test('without a network the inbox shows as it was last seen; a page from elsewhere is no content', async () => {
+  await openInbox();
+  await open('L-1014');
+  press('Back');
+  suite.network = false;
+  await inbox().refresh();
+  expect(find('.workflow-note').textContent).toContain('as you last saw it');
+  expect(rows().length).toBeGreaterThan(3);
+  suite.network = true;
+  suite.try('page', { match: 'ACTION=DETAIL' });
+  all('.workflow-rows > li')[0]!.querySelector('button')!.click();
+  await vi.waitFor(() => expect(find('.workflow-page').textContent).toContain('This could not be loaded.'));
+  press('Try again');
+  await vi.waitFor(() => expect(find('.workflow-page table')).not.toBeNull());
+});

@@ -1,0 +1,42 @@
+import { writeLog } from '../base/index.ts';
+
+/** What markup gives to a function of its page: texts, numbers, the element itself, its value and the event. */
+export type Given = string | number | HTMLElement | Event | undefined;
+export type PageFunction = (...given: never[]) => unknown;
+
+const call = /^\s*(?:return\s+)?(\w+)\s*\(([^]*)\)\s*$/;
+const argument = /\s*(?:'((?:[^'\\]|\\.)*)'|"((?:[^"\\]|\\.)*)"|(-?\d+(?:\.\d+)?)|(this\.value|this|event))\s*(?:,|$)/y;
+
+function readArguments(text: string, element: HTMLElement, event?: Event): Given[] {
+  const given: Given[] = [];
+  argument.lastIndex = 0;
+  while (argument.lastIndex < text.length) {
+    const found = argument.exec(text);
+    if (!found) throw new Error(`nothing is known of ${text}`);
+    const [, single, double, number, own] = found;
+    if (own === 'this') given.push(element);
+    else if (own === 'event') given.push(event);
+    else if (own) given.push((element as HTMLInputElement).value);
+    else if (number !== undefined) given.push(Number(number));
+    else given.push((single ?? double ?? '').replace(/\\(.)/g, '$1'));
+  }
+  return given;
+}
+
+/**
+ * Runs what an event of the suite's markup asks for, such as `setSlidePos('7','0','10',this)`. Only the functions of
+ * the table can be called; nothing is read as code.
+ */
+export function runCalls(
+  text: string,
+  element: HTMLElement,
+  functions: Record<string, PageFunction>,
+  event?: Event,
+): void {
+  for (const statement of text.split(';').filter((part) => part.trim())) {
+    const [, name = '', list = ''] = call.exec(statement) ?? [];
+    const run = Object.hasOwn(functions, name) ? functions[name] : undefined;
+    if (run) run(...(readArguments(list, element, event) as never[]));
+    else writeLog(`function ${name || statement} is undefined!!!`);
+  }
+}

@@ -1,0 +1,91 @@
+import { loadPurifier, ownName } from './markup.ts';
+import { runCalls, type PageFunction } from './page-calls.ts';
+import { Panel } from './widget.ts';
+
+/**
+ * A page that the suite has drawn. Its markup calls functions of its own, by `onclick` and the like: they are looked up
+ * in a table.
+ */
+export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
+  private functions: Record<string, PageFunction> = {};
+
+  /** `marks` are attributes of the suite's own, in small letters. They stay as data of their elements. */
+  constructor(
+    element: E,
+    private readonly marks: readonly string[] = [],
+  ) {
+    super(element);
+  }
+
+  /** Keeps what the sanitiser would take away. */
+  protected prepare(body: HTMLElement): void {
+    for (const element of body.querySelectorAll('*'))
+      for (const { name, value } of [...element.attributes])
+        // The keyboards of phones tell of no keys, and a pasted text has none.
+        if (name.startsWith('on')) element.setAttribute(`data-${name.replace('keyup', 'input')}`, value);
+        else if (this.marks.includes(name)) element.setAttribute(`data-${name}`, value);
+  }
+
+  async show(markup: string, functions: Record<string, PageFunction>): Promise<void> {
+    const purify = await loadPurifier(true);
+    this.functions = functions;
+    this.element.replaceChildren(this.clean(markup, purify));
+    this.follow(this.element);
+  }
+
+  /** Puts more of the suite's markup into one of the page's elements. */
+  async put(element: HTMLElement, markup: string): Promise<void> {
+    element.replaceChildren(this.clean(markup, await loadPurifier(true)));
+    this.follow(element);
+  }
+
+  private clean(markup: string, purify: (markup: string) => DocumentFragment): DocumentFragment {
+    const { body } = new DOMParser().parseFromString(markup, 'text/html');
+    this.prepare(body);
+    return purify(body.innerHTML);
+  }
+
+  /** What is pressed by a finger can be pressed by keys. */
+  private makePressable(element: HTMLElement): void {
+    if (element.matches('a, button, input, select, textarea, label')) return;
+    element.tabIndex = 0;
+    element.role ??= 'button';
+    element.addEventListener('keydown', (event) => {
+      if (event.target !== element || !['Enter', ' '].includes(event.key)) return;
+      event.preventDefault();
+      element.click();
+    });
+  }
+
+  private readonly heard = new Set<string>();
+  private follow(part: HTMLElement): void {
+    for (const element of part.querySelectorAll<HTMLElement>('[data-onclick]')) this.makePressable(element);
+    for (const element of part.querySelectorAll<HTMLElement>('*'))
+      for (const mark of Object.keys(element.dataset)) {
+        const name = mark.slice(2);
+        if (!mark.startsWith('on') || this.heard.has(name)) continue;
+        this.heard.add(name);
+        this.element.addEventListener(name, (event) => this.answer(event), { capture: true });
+      }
+  }
+
+  /** Runs what stands in the markup for the beginning. */
+  start(): void {
+    for (const element of this.element.querySelectorAll<HTMLElement>('[data-onload]'))
+      runCalls(element.dataset.onload!, element, this.functions);
+  }
+
+  private answer(event: Event): void {
+    const { type, target } = event;
+    const element = (target as Element).closest<HTMLElement>(`[data-on${type}]`);
+    if (element) runCalls(element.dataset[`on${type}`]!, element, this.functions, event);
+  }
+
+  /** The element that has this id in the suite's markup. */
+  find<Found extends HTMLElement = HTMLElement>(id: string): Found | null {
+    return this.element.querySelector<Found>(`#${CSS.escape(ownName(id))}`);
+  }
+  findAll<Found extends HTMLElement = HTMLInputElement>(selector: string): Found[] {
+    return [...this.element.querySelectorAll<Found>(selector)];
+  }
+}

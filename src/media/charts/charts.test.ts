@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ChartView, type ChartMark, type Drawing } from './index.ts';
+
+let place: HTMLElement;
+let view: ChartView;
+beforeEach(() => {
+  place = document.createElement('div');
+  place.style.cssText = 'width: 300px; height: 200px';
+  document.body.replaceChildren(place);
+  view = new ChartView(place);
+});
+afterEach(() => view.dispose());
+
+const sales: Drawing = {
+  kind: 'bar',
+  title: 'Sales',
+  labels: ['North', 'South'],
+  series: [{ label: 'This year', data: [1200, 30] }],
+};
+
+test.each<[string, Partial<Drawing>, string]>([
+  ['one series', {}, 'Sales: North 1,200, South 30'],
+  ['a format of its own', { kind: 'pie', format: (value) => `₹ ${value}` }, 'Sales: North ₹ 1200, South ₹ 30'],
+  ['no values', { series: [{ data: [] }] }, 'Sales: no data'],
+  ['two series', { series: [{ label: 'A', data: [1] }, { label: 'B', data: [2] }] }, 'Sales: A North 1, B North 2'], // prettier-ignore
+  ['a heat map', { kind: 'matrix', labels: [], series: [{ data: [{ x: 'Mon', y: 'S1', v: 4 }] }] }, 'Sales: Mon, S1, 4'], // prettier-ignore
+])('a chart with %s fills its place and says what it shows', async (_, part, words) => {
+  await view.draw({ ...sales, ...part });
+  const canvas = place.querySelector('canvas')!;
+  expect([canvas.offsetWidth, canvas.offsetHeight, canvas.ariaLabel]).toEqual([300, 200, words]);
+});
+
+test.each(['bar', 'horizontalBar'] as const)('long names leave room for the marks of a %s chart', async (kind) => {
+  const labels = Array.from({ length: 12 }, (_, index) => `${index} The shop with the longest name on the market`);
+  await view.draw({ ...sales, kind, labels, series: [{ data: labels.map((_, index) => index) }] });
+  const { width, height } = view.chart!.chartArea;
+  expect([width > 150, height > 80]).toEqual([true, true]);
+});
+
+test('its picture has a white ground', async () => {
+  await view.draw(sales);
+  const picture = await createImageBitmap((await view.toPng())!);
+  const sheet = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  sheet.drawImage(picture, 0, 0);
+  expect([...sheet.getImageData(0, 0, 1, 1).data]).toEqual([255, 255, 255, 255]);
+});
+
+test('a mark is chosen by finger and by keyboard', async () => {
+  const onSelect = vi.fn<(mark: ChartMark) => void>();
+  await view.draw({ ...sales, onSelect, options: { animation: false } });
+  const bar = view.chart!.getDatasetMeta(0).data[0]!.tooltipPosition(true);
+  await userEvent.click(place.querySelector('canvas')!, { position: { x: bar.x!, y: bar.y! + 5 } });
+  expect(onSelect).toHaveBeenLastCalledWith({ series: 0, index: 0, name: 'This year', label: 'North', value: 1200 });
+  await userEvent.keyboard('{Tab}{ArrowRight}{Enter}');
+  expect(onSelect).toHaveBeenLastCalledWith(expect.objectContaining({ label: 'South' }));
+});
+
+test('the last drawing counts, and none after the end', async () => {
+  const [first, second] = [view.draw(sales), view.draw({ ...sales, title: 'Visits' })];
+  await Promise.all([first, second]);
+  expect(place.querySelectorAll('canvas')).toHaveLength(1);
+  expect(place.querySelector('canvas')!.ariaLabel).toContain('Visits');
+  const late = view.draw(sales);
+  view.dispose();
+  await late;
+  expect(place.childElementCount).toBe(0);
+});

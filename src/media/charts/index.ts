@@ -1,0 +1,98 @@
+import type { Chart, ChartDataset, ChartOptions, Plugin } from 'chart.js';
+
+export type ChartKind =
+  'bar' | 'horizontalBar' | 'line' | 'pie' | 'doughnut' | 'polarArea' | 'radar' | 'scatter' | 'bubble' | 'matrix';
+
+/** A series in the chart library's own words. Colours that it doesn't name are the theme's. */
+export type ChartSeries = Partial<ChartDataset> & { label?: string; data: unknown[] };
+
+/** A mark of the chart: a bar, a slice, a point. */
+export interface ChartMark {
+  /** Places of the series and of the mark in it. */
+  series: number;
+  index: number;
+  name: string;
+  label: string;
+  value: unknown;
+}
+
+export interface Drawing {
+  kind: ChartKind;
+  /** What the chart is about. Screen readers hear it before the values. */
+  title: string;
+  labels?: string[];
+  series: ChartSeries[];
+  /** The series of one label stand on each other. */
+  stacked?: boolean;
+  /** Writes each value beside its mark. */
+  values?: boolean;
+  /** A text in the middle of a doughnut. */
+  centreText?: string;
+  /** Two fingers, or the wheel with Ctrl, look closer; a finger moves what was enlarged. */
+  zoom?: boolean;
+  /** How a value is written. */
+  format?: (value: number) => string;
+  /** Makes the marks buttons, for a finger and for the keyboard. */
+  onSelect?: (mark: ChartMark) => void;
+  /** Whatever else the library can do; wins over the above. */
+  options?: ChartOptions;
+  plugins?: Plugin[];
+}
+
+/**
+ * A chart in an element of the page, as wide and as high as that is. The library loads with the first drawing.
+ *
+ *   const chart = new ChartView(place);
+ *   await chart.draw({ kind: 'bar', title: 'Sales', labels: ['North', 'South'], series: [{ data: [3, 4] }] });
+ *   chart.dispose();
+ */
+export class ChartView {
+  /** The library's own object, from the first drawing on. */
+  chart: Chart | null = null;
+  private drawing: Drawing | null = null;
+
+  constructor(readonly place: HTMLElement) {}
+
+  /** Draws, or draws anew. Rejects when the library cannot be loaded. */
+  async draw(drawing: Drawing): Promise<void> {
+    this.drawing = drawing;
+    const { createChart, loadParts } = await import('./library.ts');
+    await loadParts(drawing);
+    // Another drawing may have been asked for meanwhile, or none at all.
+    if (this.drawing !== drawing) return;
+    this.chart?.destroy();
+    this.chart = createChart(this.place, drawing);
+  }
+
+  /** The chart on white ground, as it shows now; null before the first drawing. */
+  toPng(): Promise<Blob | null> {
+    // What still grows is drawn to its end.
+    this.chart?.update('none');
+    const canvas = this.chart?.canvas;
+    if (!canvas?.width || !canvas.height) return Promise.resolve(null);
+    const sheet = Object.assign(document.createElement('canvas'), { width: canvas.width, height: canvas.height });
+    const context = sheet.getContext('2d')!;
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, sheet.width, sheet.height);
+    context.drawImage(canvas, 0, 0);
+    return new Promise((done) => sheet.toBlob(done, 'image/png'));
+  }
+
+  dispose(): void {
+    this.drawing = null;
+    this.chart?.destroy();
+    this.chart = null;
+    this.place.replaceChildren();
+  }
+}
+
+/** Tells neighbours apart on white, also for eyes that see red and green alike. The theme's own colour comes first. */
+const palette = ['', '#e07a1f', '#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
+
+/** The colour of the series or slice at a place; behind the last one the palette begins again. */
+export function chartColour(index: number): string {
+  const colour = palette[index % palette.length]!;
+  if (colour) return colour;
+  const theme = getComputedStyle(document.documentElement);
+  return (theme.getPropertyValue('--primary') || theme.getPropertyValue('--theme')).trim() || '#1a63d6';
+}

@@ -1,0 +1,299 @@
+import {
+  ArcElement,
+  BarController,
+  BarElement,
+  BubbleController,
+  CategoryScale,
+  Chart,
+  DoughnutController,
+  Filler,
+  Legend,
+  LinearScale,
+  LineController,
+  LineElement,
+  PieController,
+  PointElement,
+  PolarAreaController,
+  RadarController,
+  RadialLinearScale,
+  ScatterController,
+  Tooltip,
+  type ActiveElement,
+  type ChartConfiguration,
+  type ChartOptions,
+  type Plugin,
+  type Scale,
+} from 'chart.js';
+import { color, merge } from 'chart.js/helpers';
+import { chartColour, type ChartKind, type ChartMark, type Drawing } from './index.ts';
+
+Chart.register(
+  ...[BarController, BubbleController, DoughnutController, LineController, PieController],
+  ...[PolarAreaController, RadarController, ScatterController],
+  ...[ArcElement, BarElement, LineElement, PointElement],
+  ...[CategoryScale, LinearScale, RadialLinearScale, Filler, Legend, Tooltip],
+);
+
+/** What only some charts need loads with the first of them. */
+export async function loadParts({ kind, zoom }: Drawing): Promise<void> {
+  if (kind === 'matrix') {
+    const { MatrixController, MatrixElement } = await import('chartjs-chart-matrix');
+    Chart.register(MatrixController, MatrixElement);
+  }
+  if (zoom) Chart.register((await import('chartjs-plugin-zoom')).default);
+}
+
+const isRound = ({ kind }: Drawing) => ['pie', 'doughnut', 'polarArea'].includes(kind);
+const shade = (colour: string, alpha: number) => color(colour).alpha(alpha).rgbString();
+
+const cellsOf = ({ series }: Drawing) => series.flatMap(({ data }) => data) as { x: string; y: string; v: number }[];
+
+/**
+ * A heat map: cells without gaps, the stronger the higher. Its points are `{ x, y, v }` by the names of their places.
+ */
+function heat(drawing: Drawing): Record<string, unknown> {
+  const cells = cellsOf(drawing);
+  const values = cells.map(({ v }) => v);
+  const [least, most] = [Math.min(...values), Math.max(...values)];
+  const colour = chartColour(0);
+  const size = (side: 'width' | 'height', count: number) => (context: { chart: Chart }) =>
+    (context.chart.chartArea?.[side] ?? 0) / count - 1;
+  return {
+    backgroundColor: ({ raw }: { raw?: { v: number } }) =>
+      shade(colour, 0.1 + (0.9 * ((raw?.v ?? least) - least)) / (most - least || 1)),
+    width: size('width', new Set(cells.map(({ x }) => x)).size),
+    height: size('height', new Set(cells.map(({ y }) => y)).size),
+  };
+}
+
+/** Slices have colours of their own, bars and lines that of their series. */
+function coloursOf(drawing: Drawing, place: number, count: number): Record<string, unknown> {
+  if (isRound(drawing)) {
+    const colours = Array.from({ length: count }, (_, index) => chartColour(index));
+    const backgroundColor = drawing.kind === 'polarArea' ? colours.map((colour) => shade(colour, 0.7)) : colours;
+    return { backgroundColor, borderColor: '#fff', borderWidth: 1 };
+  }
+  if (drawing.kind === 'matrix') return heat(drawing);
+  const colour = chartColour(place);
+  const isFilled = drawing.kind === 'bar' || drawing.kind === 'horizontalBar';
+  return {
+    backgroundColor: isFilled ? colour : shade(colour, drawing.kind === 'line' ? 0.15 : 0.4),
+    borderColor: colour,
+    pointBackgroundColor: colour,
+    borderWidth: isFilled ? 0 : 2,
+  };
+}
+
+/** A value is a number, or a point whose last member is what it is about. */
+function textOf(value: unknown, format: Drawing['format']): string {
+  if (value === null || value === undefined) return '';
+  if (typeof value === 'object') {
+    const { x, y, v, r } = value as Record<string, unknown>;
+    return [x, y, v ?? r].filter((part) => part !== undefined).join(', ');
+  }
+  const number = Number(value);
+  if (Number.isNaN(number)) return String(value);
+  return format ? format(number) : number.toLocaleString();
+}
+
+function markAt({ series, labels = [] }: Drawing, place: number, index: number): ChartMark {
+  const { label: name = '', data = [] } = series[place] ?? {};
+  return { series: place, index, name, label: labels[index] ?? '', value: data[index] };
+}
+
+const wordsOf = ({ name, label, value }: ChartMark, { series, format }: Drawing): string =>
+  [series.length > 1 ? name : '', label, textOf(value, format)].filter(Boolean).join(' ');
+
+/** Longer lists are no help to anybody's ears. */
+const mostWords = 40;
+function describe(drawing: Drawing): string {
+  const marks = drawing.series.flatMap(({ data }, place) =>
+    data.slice(0, mostWords).map((_, index) => wordsOf(markAt(drawing, place, index), drawing)),
+  );
+  const count = drawing.series.reduce((sum, { data }) => sum + data.length, 0);
+  const rest = count > mostWords ? `, and ${count - mostWords} more` : '';
+  return `${drawing.title}: ${count ? marks.slice(0, mostWords).join(', ') + rest : 'no data'}`;
+}
+
+/** Values beside their marks, in the middle of a slice, and the text in the middle of a doughnut. */
+function texts(drawing: Drawing, ink: string): Plugin {
+  return {
+    id: 'texts',
+    afterDatasetsDraw(chart) {
+      const { ctx: context, chartArea } = chart;
+      const write = (text: string, x: number, y: number, colour = ink) => {
+        context.fillStyle = colour;
+        context.fillText(text, x, y);
+      };
+      context.save();
+      context.font = `${Chart.defaults.font.size}px ${Chart.defaults.font.family}`;
+      context.textAlign = 'center';
+      context.textBaseline = 'middle';
+      if (drawing.centreText) {
+        const { x, y } = chart.getDatasetMeta(0).data[0] ?? {
+          x: (chartArea.left + chartArea.right) / 2,
+          y: (chartArea.top + chartArea.bottom) / 2,
+        };
+        // The figure stands out from the words under it.
+        const size = Number(Chart.defaults.font.size);
+        drawing.centreText.split('\n').forEach((line, index, lines) => {
+          context.font = `${index ? size : `bold ${size * 1.6}`}px ${Chart.defaults.font.family}`;
+          write(line, x, y + (index - (lines.length - 1) / 2) * size * 1.5);
+        });
+        context.font = `${size}px ${Chart.defaults.font.family}`;
+      }
+      if (drawing.values)
+        for (const { data, index: place } of chart.getSortedVisibleDatasetMetas())
+          data.forEach((element, index) => {
+            const text = textOf(drawing.series[place]?.data[index], drawing.format);
+            const { x, y } = element.tooltipPosition(true);
+            const room = (element as unknown as { width?: number }).width ?? Infinity;
+            const { width } = context.measureText(text);
+            if (isRound(drawing)) write(text, x!, y!, '#fff');
+            else if (drawing.kind === 'horizontalBar') write(text, x! + width / 2 + 6, y!);
+            else if (width <= room + 4) write(text, x!, y! - 10);
+          });
+      context.restore();
+    },
+  };
+}
+
+/** The marks answer the finger, and arrow keys and Enter. */
+function makeSelectable(chart: Chart, drawing: Drawing): void {
+  const { canvas } = chart;
+  const { onSelect, series } = drawing;
+  if (!onSelect) return;
+  const marks = series.flatMap(({ data }, datasetIndex) => data.map((_, index) => ({ datasetIndex, index })));
+  // Elements inside a canvas don't show, but take the focus and speak.
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.textContent = drawing.title || 'Chart';
+  button.ariaLive = 'polite';
+  let at = 0;
+  const show = (active: ActiveElement[]) => {
+    // The focus also leaves when the chart goes.
+    if (!chart.canvas) return;
+    chart.setActiveElements(active);
+    chart.tooltip?.setActiveElements(active, active[0]?.element.tooltipPosition(true) as { x: number; y: number });
+    chart.update('none');
+  };
+  const goTo = (place: number) => {
+    const mark = marks[(at = (place + marks.length) % marks.length)];
+    if (!mark) return;
+    button.textContent = wordsOf(markAt(drawing, mark.datasetIndex, mark.index), drawing);
+    const element = chart.getDatasetMeta(mark.datasetIndex).data[mark.index];
+    if (element) show([{ ...mark, element }]);
+  };
+  button.addEventListener('focus', () => goTo(at));
+  button.addEventListener('blur', () => show([]));
+  button.addEventListener('keydown', (event) => {
+    const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    goTo(at + step);
+  });
+  button.addEventListener('click', () => {
+    const mark = marks[at];
+    if (mark) onSelect(markAt(drawing, mark.datasetIndex, mark.index));
+  });
+  canvas.append(button);
+}
+
+function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
+  const { kind, series, stacked, values, zoom, format, onSelect } = drawing;
+  const isLying = kind === 'horizontalBar';
+  const ticks = { color: ink, callback: (value: string | number) => textOf(value, format) };
+  const numbers = { stacked, beginAtZero: true, grid: { color: line }, ticks };
+  // Names beside lying bars get a third of the width. Names under others get their own place, or slanting a third of
+  // the height. The tool tip has them whole.
+  const shorten = function (this: Scale, value: string | number) {
+    const name = this.getLabelForValue(Number(value));
+    const { width, height } = this.chart;
+    const room = isLying ? width / 3 : Math.max(height / 3, width / (this.max - this.min + 2));
+    const most = Math.max(8, Math.floor(room / (Number(Chart.defaults.font.size) * 0.55)));
+    return name.length > most ? `${name.slice(0, most - 1)}…` : name;
+  };
+  const names = { stacked, grid: { display: false }, ticks: { color: ink, callback: shorten } };
+  const around = { r: { ...numbers, ticks: { ...ticks, maxTicksLimit: 5 }, pointLabels: { color: ink } } };
+  const [across, up] = [
+    { x: numbers, y: names },
+    { x: names, y: numbers },
+  ];
+  const cells = (side: 'x' | 'y') => {
+    const labels = new Set(cellsOf(drawing).map((cell) => cell[side]));
+    return { ...names, type: 'category', offset: true, labels: [...labels] };
+  };
+  const scales: Partial<Record<ChartKind, () => object>> = {
+    pie: () => ({}),
+    doughnut: () => ({}),
+    polarArea: () => around,
+    radar: () => around,
+    horizontalBar: () => across,
+    scatter: () => ({ x: numbers, y: { ...numbers } }),
+    bubble: () => ({ x: numbers, y: { ...numbers } }),
+    matrix: () => ({ x: cells('x'), y: cells('y') }),
+  };
+  return {
+    indexAxis: isLying ? 'y' : 'x',
+    maintainAspectRatio: false,
+    animation: matchMedia('(prefers-reduced-motion: reduce)').matches ? false : { duration: 250 },
+    // Room for the values beside the longest bar.
+    layout: { padding: values && !isRound(drawing) ? (isLying ? { right: 48 } : { top: 20 }) : 0 },
+    scales: scales[kind]?.() ?? up,
+    onHover: (event, active) => {
+      const target = event.native?.target as HTMLElement | null;
+      if (onSelect && target) target.style.cursor = active.length ? 'pointer' : '';
+    },
+    onClick: (_, active) => active[0] && onSelect?.(markAt(drawing, active[0].datasetIndex, active[0].index)),
+    plugins: {
+      legend: {
+        display: isRound(drawing) || series.length > 1,
+        position: 'bottom',
+        labels: { color: ink, boxWidth: 12 },
+      },
+      tooltip: {
+        callbacks: {
+          label: ({ datasetIndex, dataIndex }) => ` ${wordsOf(markAt(drawing, datasetIndex, dataIndex), drawing)}`,
+        },
+      },
+      ...(zoom && {
+        zoom: {
+          pan: { enabled: true, mode: isLying ? 'y' : 'x' },
+          zoom: { pinch: { enabled: true }, wheel: { enabled: true, modifierKey: 'ctrl' }, mode: isLying ? 'y' : 'x' },
+        },
+      }),
+    },
+  } as ChartOptions;
+}
+
+export function createChart(place: HTMLElement, drawing: Drawing): Chart {
+  const canvas = document.createElement('canvas');
+  canvas.ariaLabel = describe(drawing);
+  canvas.role = drawing.onSelect ? 'group' : 'img';
+  // The library measures the element around the canvas, which has to hold it in place.
+  const box = document.createElement('div');
+  box.style.cssText = 'position: relative; width: 100%; height: 100%; font-size: var(--text-s, 13px)';
+  box.append(canvas);
+  place.replaceChildren(box);
+
+  const style = getComputedStyle(box);
+  const tell = (name: string, otherwise: string) => style.getPropertyValue(name).trim() || otherwise;
+  const ink = tell('--ink-soft', '#52606d');
+  Chart.defaults.font.family = style.fontFamily;
+  Chart.defaults.font.size = parseFloat(style.fontSize) || 13;
+
+  const chart = new Chart(canvas, {
+    type: drawing.kind === 'horizontalBar' ? 'bar' : drawing.kind,
+    data: {
+      labels: drawing.labels,
+      datasets: drawing.series.map((series, index) => ({
+        ...coloursOf(drawing, index, series.data.length),
+        ...series,
+      })),
+    },
+    options: merge(optionsOf(drawing, ink, tell('--line', '#dde2e8')), drawing.options ?? {}),
+    plugins: [...(drawing.values || drawing.centreText ? [texts(drawing, ink)] : []), ...(drawing.plugins ?? [])],
+  } as ChartConfiguration);
+  makeSelectable(chart, drawing);
+  return chart;
+}

@@ -1,0 +1,89 @@
+import { h } from '../../kit/index.ts';
+import { chartColour } from '../charts/index.ts';
+import './country-map.css';
+
+interface Country {
+  viewBox: string;
+  locations: { name: string; path: string }[];
+}
+
+export interface MapDrawing {
+  /** What the map is about. Screen readers hear it before the values. */
+  title: string;
+  /** By the names of the states, in any letter case. */
+  values: Map<string, number>;
+  format?: (value: number) => string;
+  onSelect?: (state: string) => void;
+}
+
+const svg = <Tag extends keyof SVGElementTagNameMap>(tag: Tag, attributes: Record<string, string>) => {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+  return element;
+};
+
+/**
+ * India by its states, the stronger the higher a state's value. The outlines load with the first drawing. They are
+ * Victor Cazanave's (CC BY 4.0).
+ */
+export class CountryMap {
+  private readonly picture = svg('svg', { class: 'country-map', role: 'group' });
+  private readonly note = h('p', { class: 'country-map-note', 'aria-live': 'polite' });
+
+  constructor(place: HTMLElement) {
+    place.replaceChildren(this.picture, this.note);
+  }
+
+  async draw({ title, values, format = String, onSelect }: MapDrawing): Promise<void> {
+    const country = (await import('@svg-maps/india')).default as Country;
+    const known = new Map([...values].map(([name, value]) => [name.toLowerCase(), value]));
+    const [least, most] = [Math.min(...values.values()), Math.max(...values.values())];
+    const share = (value: number) => Math.round(20 + (80 * (value - least)) / (most - least || 1));
+    const states = country.locations.map(({ name, path }) => {
+      const value = known.get(name.toLowerCase());
+      const state = svg('path', { d: path, fill: '#e3e7ec', stroke: '#fff' });
+      if (value === undefined) return state;
+      const words = `${name}: ${format(value)}`;
+      state.setAttribute('fill', `color-mix(in srgb, ${chartColour(0)} ${share(value)}%, #fff)`);
+      for (const [attribute, text] of [
+        ['role', 'button'],
+        ['tabindex', '0'],
+        ['aria-label', words],
+      ] as const)
+        state.setAttribute(attribute, text);
+      const press = () => {
+        this.note.textContent = words;
+        onSelect?.(name);
+      };
+      state.addEventListener('click', press);
+      state.addEventListener('focus', () => (this.note.textContent = words));
+      state.addEventListener('keydown', (event) => {
+        if (event.key !== 'Enter' && event.key !== ' ') return;
+        event.preventDefault();
+        press();
+      });
+      return state;
+    });
+    this.picture.setAttribute('viewBox', country.viewBox);
+    this.picture.setAttribute('aria-label', title);
+    this.picture.replaceChildren(...states);
+    this.note.textContent = '';
+  }
+
+  /** The map on white ground. */
+  async toPng(): Promise<Blob | null> {
+    const { width, height } = this.picture.viewBox.baseVal;
+    if (!width) return null;
+    const copy = this.picture.cloneNode(true) as SVGSVGElement;
+    for (const [name, value] of Object.entries({ width, height })) copy.setAttribute(name, String(value));
+    const image = new Image();
+    image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`;
+    await image.decode();
+    const sheet = h('canvas', { width, height });
+    const context = sheet.getContext('2d')!;
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, width, height);
+    context.drawImage(image, 0, 0);
+    return new Promise((done) => sheet.toBlob(done, 'image/png'));
+  }
+}

@@ -1,0 +1,6 @@
+export * from './charts/index.ts';
+export * from './country-map/index.ts';
+export * from './maps/index.ts';
+export * from './pdf/index.ts';
+export * from './spreadsheet/index.ts';
+export * from './zoom.ts';

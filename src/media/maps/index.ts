@@ -1,0 +1,250 @@
+import type { LatLngTuple, Layer, Map as LeafletMap, Marker } from 'leaflet';
+import { messageOf, writeLog } from '../../base/index.ts';
+import type { Position } from '../../contract/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import './maps.css';
+import { mapService } from './service.ts';
+
+export { MapService, mapService } from './service.ts';
+
+/** A place that is marked on a map. */
+export interface Pin extends Position {
+  /** What screen readers say, and what shows when the pointer rests on it. */
+  title: string;
+  /** Stands in the pin; a dot where there is none. */
+  sign?: string;
+  colour?: string;
+  /** The user may carry it elsewhere, by finger or with the arrow keys. */
+  moved?(to: Position): void;
+  /** What shows when it is pressed. */
+  tell?(): HTMLElement | Promise<HTMLElement>;
+}
+
+export interface MapContent {
+  pins: Pin[];
+  /** Marked as well; the view doesn't go there. */
+  beside?: Pin[];
+  /** Joined in this order. */
+  line?: Position[];
+  /** What is shown where there are no pins; without it the map stays where it is. */
+  centre?: Position;
+  /** The map comes no closer by itself. */
+  closest?: number;
+}
+
+export interface MapSettings {
+  /** What the map is about, for screen readers. */
+  title: string;
+  /** A picture that does not move. */
+  isStill?: boolean;
+  /** A press on the free map. */
+  pressed?(at: Position): void;
+}
+
+/** Where a map begins that has nothing to show. */
+export const defaultCentre: Position = { latitude: 19.079528, longitude: 72.89626900000007 };
+
+const tupleOf = ({ latitude, longitude }: Position): LatLngTuple => [latitude, longitude];
+/** Six decimals are a hand's breadth. */
+const round = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
+const arrows: Record<string, [right: number, down: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+let library: typeof import('./library.ts') | undefined;
+
+/**
+ * A map as large as its element. The library loads with the first one. Where that fails, or no picture arrives, the map
+ * says so and offers to try again.
+ *
+ *   const map = new MapView({ title: 'Customers' });
+ *   map.draw({ pins: [{ latitude: 19.08, longitude: 72.9, title: 'Harbour Hotel' }] });
+ */
+export class MapView extends Widget {
+  private readonly ground = h('div', { class: 'map-ground' });
+  private readonly note = h('div', { class: 'map-note', role: 'status', hidden: true });
+  private content: MapContent = { pins: [] };
+  private map: LeafletMap | undefined;
+  private layers: Layer[] = [];
+  /** What the map was last moved to; it follows the content only when that is elsewhere. */
+  private shown = '';
+  private isPlaced = false;
+  /** The pin that was pressed for what it tells; it stays open when the same pins are drawn again. */
+  private open = -1;
+  private drawn: Pin[] | undefined;
+
+  constructor(private readonly settings: MapSettings) {
+    super(h('div', { class: 'map-view', role: 'region', 'aria-label': settings.title }));
+    this.ground.inert = Boolean(settings.isStill);
+    this.element.append(this.ground, this.note);
+    const size = new ResizeObserver(() => this.refit());
+    size.observe(this.element);
+    this.onDispose(() => {
+      size.disconnect();
+      this.map?.remove();
+      this.map = undefined;
+    });
+    void this.load();
+  }
+
+  /** Draws these pins and lines in place of those before. The view follows when they are elsewhere. */
+  draw(content: MapContent): void {
+    this.content = content;
+    this.update();
+  }
+
+  private async load(): Promise<void> {
+    this.note.hidden = true;
+    try {
+      library ??= await import('./library.ts');
+    } catch (error) {
+      writeLog(`The map's code has not arrived: ${messageOf(error)}`);
+      return this.tell(() => void this.load());
+    }
+    this.refit();
+  }
+
+  /** Says that there is no map, over whatever there is of it. */
+  private tell(again: () => void): void {
+    const button = h('button', { type: 'button', onclick: again }, 'Try again');
+    this.note.replaceChildren('The map cannot be loaded now.', ...(this.settings.isStill ? [] : [button]));
+    this.note.hidden = false;
+  }
+
+  private start(leaflet: typeof import('./library.ts')): LeafletMap {
+    const { isStill, pressed } = this.settings;
+    const moves = !isStill;
+    const map = leaflet.map(this.ground, {
+      zoomControl: moves,
+      dragging: moves,
+      scrollWheelZoom: moves,
+      doubleClickZoom: moves,
+      touchZoom: moves,
+      boxZoom: moves,
+      keyboard: moves,
+      fadeAnimation: false,
+    });
+    map.attributionControl.setPrefix(false);
+    const tiles = leaflet.tileLayer(mapService.addressOf('tiles'), {
+      maxZoom: 19,
+      attribution: mapService.addressOf('credits').replace(/[<>&]/g, ''),
+    });
+    tiles.on('tileerror', () => this.tell(() => tiles.redraw()));
+    tiles.on('tileload', () => (this.note.hidden = true));
+    tiles.addTo(map);
+    if (pressed) map.on('click', ({ latlng }) => pressed(this.positionOf(latlng)));
+    return map;
+  }
+
+  private positionOf(at: { wrap(): { lat: number; lng: number } }): Position {
+    const { lat, lng } = at.wrap();
+    return { latitude: round(lat), longitude: round(lng) };
+  }
+
+  private update(): void {
+    if (!this.map || !library) return;
+    const { pins, beside = [], line = [] } = this.content;
+    const hadFocus = this.layers.findIndex((layer) => (layer as Marker).getElement?.() === document.activeElement);
+    const { open } = this;
+    for (const layer of this.layers.splice(0)) layer.remove();
+    this.follow();
+    this.layers = [...pins, ...beside].map((pin) => this.drawPin(pin, library!).addTo(this.map!));
+    (this.layers[hadFocus] as Marker | undefined)?.getElement()?.focus({ preventScroll: true });
+    if (line.length > 1)
+      this.layers.push(
+        library.polyline(line.map(tupleOf), { className: 'map-line', interactive: false }).addTo(this.map),
+      );
+    this.open = -1;
+    if (pins === (this.drawn ?? pins)) this.layers[open]?.fire('click');
+    this.drawn = pins;
+  }
+
+  private follow(): void {
+    const { pins, line = [], centre = this.isPlaced ? undefined : defaultCentre, closest = 17 } = this.content;
+    const all = [...pins, ...line].map(tupleOf);
+    if (!all.length && centre) all.push(tupleOf(centre));
+    const wanted = all.join(' ');
+    if (!all.length || wanted === this.shown) return;
+    this.shown = wanted;
+    const bounds = library!.latLngBounds(all);
+    // Who has moved the map to a place sees it still.
+    const moves = !this.settings.isStill && this.isPlaced;
+    if (moves && all.length === 1 && this.map!.getBounds().contains(bounds)) return;
+    this.isPlaced = true;
+    this.map!.fitBounds(bounds, { padding: [32, 40], maxZoom: closest, animate: false });
+  }
+
+  /** Fits the map to its element. It begins when that is first seen: a closed group or popup has no size. */
+  refit(): void {
+    if (!library || this.disposed || !this.element.offsetWidth) return;
+    if (this.map) this.map.invalidateSize({ animate: false });
+    else {
+      this.map = this.start(library);
+      this.update();
+    }
+  }
+
+  private drawPin(pin: Pin, leaflet: typeof import('./library.ts')): Marker {
+    const { title, sign = '', colour = '', moved, tell } = pin;
+    const html = h('span', { class: 'map-pin', style: colour && `--pin: ${colour}` }, h('b', {}, sign || '•'));
+    const marker = leaflet.marker(tupleOf(pin), {
+      icon: leaflet.divIcon({ html, className: 'map-marker', iconSize: [44, 44], iconAnchor: [22, 40] }),
+      title,
+      alt: title,
+      draggable: Boolean(moved),
+      autoPan: true,
+      interactive: Boolean(moved ?? tell),
+      keyboard: Boolean(moved ?? tell),
+    });
+    marker.on('add', () => marker.getElement()!.setAttribute('aria-label', title));
+    if (moved) {
+      marker.on('dragend', () => moved(this.positionOf(marker.getLatLng())));
+      marker.on('add', () =>
+        marker.getElement()!.addEventListener('keydown', (event) => this.onKey(event, marker, moved)),
+      );
+    }
+    if (tell)
+      marker
+        .on('click', () => {
+          this.open = this.layers.indexOf(marker);
+          void this.showTold(marker, tell);
+        })
+        .on('keypress', ({ originalEvent }) => originalEvent.key === 'Enter' && marker.fire('click'))
+        .on('keydown', ({ originalEvent }) => originalEvent.key === 'Escape' && marker.closePopup())
+        .on('popupclose', () => (this.open = -1));
+    return marker;
+  }
+
+  /** The arrow keys carry a pin; it is put down when they are let go. */
+  private onKey(event: KeyboardEvent, marker: Marker, moved: (to: Position) => void): void {
+    const way = arrows[event.key];
+    if (!way) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const map = this.map!;
+    const step = event.shiftKey ? 40 : 8;
+    const at = map.latLngToContainerPoint(marker.getLatLng()).add([way[0] * step, way[1] * step]);
+    marker.setLatLng(map.containerPointToLatLng(at));
+    map.panInside(marker.getLatLng(), { padding: [40, 48] });
+    if (event.repeat) return;
+    marker.getElement()!.addEventListener('keyup', () => moved(this.positionOf(marker.getLatLng())), { once: true });
+  }
+
+  private async showTold(marker: Marker, tell: () => HTMLElement | Promise<HTMLElement>): Promise<void> {
+    const told = await tell();
+    if (!this.map || !marker.getElement()?.isConnected) return;
+    marker
+      .unbindPopup()
+      .bindPopup(told, { minWidth: 160, maxWidth: 350, offset: [0, -32] })
+      .openPopup();
+  }
+
+  /** Shows what a pin tells, as if it had been pressed; on a map that is still to come, once it is there. */
+  press(index: number): void {
+    if (this.map) this.layers[index]?.fire('click');
+    else this.open = index;
+  }
+}

@@ -1,0 +1,175 @@
+import { h } from '../../kit/index.ts';
+import { ZoomArea } from '../zoom.ts';
+import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from './library.ts';
+import './pdf.css';
+
+/** No browser draws more points on one canvas, and a phone has less memory than that. */
+const mostPoints = 8_000_000;
+
+/** One page, drawn as long as it is near. */
+class PdfPage {
+  readonly element: HTMLElement;
+  private isNear = false;
+  private drawing: RenderTask | null = null;
+  /** Width of the canvas that shows. */
+  private drawnWidth = 0;
+
+  constructor(
+    private readonly document: PDFDocumentProxy,
+    readonly number: number,
+    label: string,
+  ) {
+    this.element = h('div', { class: 'pdf-page', role: 'group', 'aria-label': label });
+  }
+
+  setSize({ width, height }: { width: number; height: number }): void {
+    this.element.style.aspectRatio = `${width} / ${height}`;
+  }
+
+  /** Draws, or draws as sharp as the page has become large. */
+  async draw(): Promise<void> {
+    this.isNear = true;
+    const page = await this.document.getPage(this.number);
+    const size = page.getViewport({ scale: 1 });
+    this.setSize(size);
+    const wanted = this.element.clientWidth * window.devicePixelRatio;
+    const width = Math.floor(Math.min(wanted, Math.sqrt((mostPoints * size.width) / size.height)));
+    if (!this.isNear || !width || width === this.drawnWidth) return;
+    this.drawing?.cancel();
+    const viewport = page.getViewport({ scale: width / size.width });
+    const canvas = h('canvas', { width, height: Math.floor(viewport.height), 'aria-hidden': 'true' });
+    const drawing = (this.drawing = page.render({ canvas, viewport }));
+    try {
+      await drawing.promise;
+    } catch (error) {
+      // Another size is drawn already, or the page is far away by now.
+      if ((error as Error).name === 'RenderingCancelledException') return;
+      throw error;
+    }
+    this.drawnWidth = width;
+    const words = h('p');
+    this.element.replaceChildren(canvas, words);
+    // For screen readers and the browser's search. Nobody waits for them.
+    wordsOf(page).then(
+      (text) => (words.textContent = text),
+      () => {},
+    );
+  }
+
+  /** Gives its memory back. */
+  clear(): void {
+    this.isNear = false;
+    this.drawing?.cancel();
+    this.drawing = null;
+    this.drawnWidth = 0;
+    const canvas = this.element.querySelector('canvas');
+    if (canvas) canvas.width = canvas.height = 0;
+    this.element.replaceChildren();
+  }
+}
+
+async function wordsOf(page: PDFPageProxy): Promise<string> {
+  const { items } = await page.getTextContent();
+  return items.map((item) => ('str' in item ? item.str + (item.hasEOL ? ' ' : '') : '')).join('');
+}
+
+export interface PdfSettings {
+  /** What the document is called. Screen readers hear it first. */
+  title: string;
+  /** Numbers of the pages to show; all when there are none. */
+  pages?: number[];
+  /** Runs when a page cannot be drawn. */
+  onFault?: (error: unknown) => void;
+}
+
+/**
+ * A PDF in an element of the page, as wide and as high as that is: its pages stand below each other and are drawn as
+ * they come near. The library loads with the first document.
+ *
+ *   const view = new PdfView(place);
+ *   await view.show(file, { title: 'Delivery note' });
+ *   view.dispose();
+ */
+export class PdfView {
+  readonly area: ZoomArea;
+  private readonly content = h('div', { class: 'pdf-pages' });
+  private document: PDFDocumentProxy | null = null;
+  private pages: PdfPage[] = [];
+  private readonly near = new Set<PdfPage>();
+  private fault: (error: unknown) => void = () => {};
+  private readonly observer: IntersectionObserver;
+  private readonly size: ResizeObserver;
+  private timer = 0;
+
+  constructor(place: HTMLElement) {
+    this.area = new ZoomArea(this.content);
+    place.replaceChildren(this.area.element);
+    this.observer = new IntersectionObserver((entries) => this.follow(entries), {
+      root: this.area.element,
+      rootMargin: '50%',
+    });
+    this.size = new ResizeObserver(() => this.sharpen());
+    this.size.observe(this.content);
+  }
+
+  get pageCount(): number {
+    return this.pages.length;
+  }
+
+  /** Resolves when the first page shows. Rejects when the file is no PDF that can be read. */
+  async show(file: Blob, { title, pages = [], onFault }: PdfSettings): Promise<void> {
+    const [{ openDocument }, data] = await Promise.all([import('./library.ts'), file.arrayBuffer()]);
+    const document = await openDocument(data);
+    if (this.area.disposed) return void document.loadingTask.destroy();
+    this.clear();
+    this.document = document;
+    this.fault = onFault ?? (() => {});
+    const numbers = pages.filter((page) => page >= 1 && page <= document.numPages);
+    const shown = numbers.length ? numbers : Array.from({ length: document.numPages }, (_, index) => index + 1);
+    this.pages = shown.map((number) => new PdfPage(document, number, `${title}, page ${number}`));
+    // Most documents have pages of one size. The others take theirs when they come near.
+    const first = (await document.getPage(shown[0]!)).getViewport({ scale: 1 });
+    for (const page of this.pages) page.setSize(first);
+    this.content.append(...this.pages.map(({ element }) => element));
+    await this.pages[0]!.draw();
+    for (const { element } of this.pages) this.observer.observe(element);
+  }
+
+  private follow(entries: IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      const page = this.pages.find(({ element }) => element === target);
+      if (!page) continue;
+      if (isIntersecting) {
+        this.near.add(page);
+        this.draw(page);
+      } else if (this.near.delete(page)) page.clear();
+    }
+  }
+
+  private draw(page: PdfPage): void {
+    page.draw().catch((error) => this.area.disposed || this.fault(error));
+  }
+
+  /** After a change of size, once the fingers rest. Until then the drawing is stretched. */
+  private sharpen(): void {
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.near.forEach((page) => this.draw(page)), 200);
+  }
+
+  private clear(): void {
+    this.observer.disconnect();
+    for (const page of this.pages) page.clear();
+    this.near.clear();
+    this.pages = [];
+    this.content.replaceChildren();
+    void this.document?.loadingTask.destroy();
+    this.document = null;
+  }
+
+  dispose(): void {
+    clearTimeout(this.timer);
+    this.clear();
+    this.size.disconnect();
+    this.area.dispose();
+  }
+}

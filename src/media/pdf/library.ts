@@ -1,0 +1,63 @@
+import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+
+// The build for older web views: phones in the field are not renewed every year.
+export type { PDFDocumentProxy, PDFPageProxy, RenderTask } from 'pdfjs-dist/legacy/build/pdf.mjs';
+
+/**
+ * Character maps, fonts and decoders, which few documents need. The app brings them itself: a device may be offline.
+ */
+class PackagedData {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    const { addressOf } = await import('./data.ts');
+    const address = addressOf(filename);
+    const answer = address ? await fetch(address) : null;
+    if (!answer?.ok) throw new Error(`${filename} is missing.`);
+    return new Uint8Array(await answer.arrayBuffer());
+  }
+}
+
+interface Reader {
+  worker: PDFWorker;
+  /** Rejects when the worker's code does not load; the library would wait for it for ever. */
+  broken: Promise<never>;
+}
+let reader: Reader | undefined;
+
+/** One worker reads all documents. */
+function getReader(): Reader {
+  if (reader) return reader;
+  const address = new URL('../../../node_modules/pdfjs-dist/legacy/build/pdf.worker.min.mjs', import.meta.url);
+  const port = new Worker(address, { type: 'module' });
+  const broken = new Promise<never>((_, reject) => {
+    port.onerror = () => {
+      reader = undefined;
+      reject(new Error('A part of the app that shows PDF documents could not be loaded. Please try again.'));
+    };
+  });
+  broken.catch(() => {});
+  return (reader = { worker: new PDFWorker({ port: port as unknown as null }), broken });
+}
+
+/** What the library says of a file, in words for the user. */
+const faults: Record<string, string> = {
+  InvalidPDFException: 'This file is no PDF that can be read.',
+  PasswordException: 'This PDF opens only with a password. Please open it in another app.',
+};
+
+export function openDocument(data: ArrayBuffer): Promise<PDFDocumentProxy> {
+  const { worker, broken } = getReader();
+  const opening = getDocument({
+    data,
+    worker,
+    BinaryDataFactory: PackagedData,
+    useWorkerFetch: false,
+    cMapUrl: '/',
+    standardFontDataUrl: '/',
+    wasmUrl: '/',
+    isEvalSupported: false,
+  });
+  const opened = opening.promise.catch((error: Error) => {
+    throw new Error(faults[error.name] ?? error.message, { cause: error });
+  });
+  return Promise.race([opened, broken]);
+}

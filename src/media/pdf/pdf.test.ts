@@ -1,0 +1,44 @@
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { writePdf } from '../../../server/company/files/write.ts';
+import { PdfView } from './index.ts';
+
+let file: Blob;
+beforeAll(() => {
+  const lines = Array.from({ length: 200 }, (_, page) => [`Line of page ${page + 1}`]);
+  file = new Blob([writePdf('Price list', lines)]);
+});
+
+function open(): PdfView {
+  const place = document.createElement('div');
+  place.style.cssText = 'position: fixed; inset: 0 0 auto; height: 500px';
+  document.body.append(place);
+  const view = new PdfView(place);
+  onTestFinished(() => {
+    view.dispose();
+    place.remove();
+  });
+  return view;
+}
+const drawn = () =>
+  [...document.querySelectorAll('.pdf-page:has(canvas)')].map(({ ariaLabel }) => Number(ariaLabel!.split(' ').at(-1)));
+
+test('pages are drawn as they come near, and give their memory back behind the reader', async () => {
+  const view = open();
+  await view.show(file, { title: 'Prices' });
+  expect([view.pageCount, drawn()[0]]).toEqual([200, 1]);
+  document.querySelector('[aria-label="Prices, page 150"]')!.scrollIntoView();
+  await expect.poll(drawn).toContain(150);
+  await expect.poll(() => drawn().length).toBeLessThan(6);
+  expect(document.querySelector('[aria-label="Prices, page 150"]')!.textContent).toContain('Line of page 150');
+});
+
+test('only the wanted pages show', async () => {
+  const view = open();
+  await view.show(file, { title: 'Prices', pages: [3, 5, 900] });
+  expect(view.pageCount).toBe(2);
+  await expect.poll(drawn).toEqual([3, 5]);
+});
+
+test('what is no PDF is refused', async () => {
+  await expect(open().show(new Blob(['<html>']), { title: 'Prices' })).rejects.toThrow('This file is no PDF');
+});

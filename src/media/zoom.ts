@@ -1,0 +1,97 @@
+import { Events } from '../base/index.ts';
+import { h, Widget } from '../kit/index.ts';
+import './zoom.css';
+
+const nearest = 5;
+/** What a double tap looks at more closely. */
+const closer = 2.5;
+const step = 1.25;
+
+interface Point {
+  clientX: number;
+  clientY: number;
+}
+const between = (one: Point, other: Point): Point => ({
+  clientX: (one.clientX + other.clientX) / 2,
+  clientY: (one.clientY + other.clientY) / 2,
+});
+const distance = (one: Point, other: Point) =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) || 1;
+
+/**
+ * Looks closer at its content: with two fingers, a double tap, the wheel and Ctrl, or the keys "+", "-" and "0". The
+ * content is as many times as wide as the area; its style sheet finds the factor in `--zoom`.
+ */
+export class ZoomArea extends Widget {
+  readonly events = new Events<{ zoom: number }>();
+  private factor = 1;
+  private pinch: { length: number; factor: number } | null = null;
+
+  constructor(readonly content: HTMLElement) {
+    super(h('div', { class: 'zoom-area', tabindex: 0 }, content));
+    const { element } = this;
+    const active = { passive: false };
+    this.listen(element, 'touchstart', (event) => this.beginPinch(event), active);
+    this.listen(element, 'touchmove', (event) => this.followPinch(event), active);
+    this.listen(element, 'touchend', () => (this.pinch = null));
+    this.listen(element, 'touchcancel', () => (this.pinch = null));
+    this.listen(element, 'dblclick', (event) => this.zoomTo(this.factor > 1 ? 1 : closer, event));
+    this.listen(element, 'wheel', (event) => this.onWheel(event), active);
+    this.listen(element, 'keydown', (event) => this.onKey(event));
+  }
+
+  get zoom(): number {
+    return this.factor;
+  }
+
+  /** The point of the window, or the middle, stays where it is. */
+  zoomTo(factor: number, point?: Point): void {
+    const { element, content } = this;
+    const next = Math.min(nearest, Math.max(1, factor));
+    if (next === this.factor) return;
+    const box = element.getBoundingClientRect();
+    const [x, y] = point
+      ? [point.clientX - box.left, point.clientY - box.top]
+      : [element.clientWidth / 2, element.clientHeight / 2];
+    const [right, down] = [
+      (element.scrollLeft + x) / content.offsetWidth,
+      (element.scrollTop + y) / content.offsetHeight,
+    ];
+    this.factor = next;
+    element.style.setProperty('--zoom', String(next));
+    element.classList.toggle('zoomed', next > 1);
+    element.scrollTo({
+      left: right * content.offsetWidth - x,
+      top: down * content.offsetHeight - y,
+      behavior: 'instant',
+    });
+    this.events.emit('zoom', next);
+  }
+
+  private beginPinch(event: TouchEvent): void {
+    const [one, other] = event.touches;
+    this.pinch = one && other ? { length: distance(one, other), factor: this.factor } : null;
+    if (this.pinch) event.preventDefault();
+  }
+
+  private followPinch(event: TouchEvent): void {
+    const [one, other] = event.touches;
+    if (!this.pinch || !one || !other) return;
+    event.preventDefault();
+    this.zoomTo((this.pinch.factor * distance(one, other)) / this.pinch.length, between(one, other));
+  }
+
+  private onWheel(event: WheelEvent): void {
+    if (!event.ctrlKey) return;
+    event.preventDefault();
+    this.zoomTo(this.factor * Math.exp(-event.deltaY / 200), event);
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const wanted: Record<string, number> = { '+': this.factor * step, '-': this.factor / step, 0: 1 };
+    const factor = wanted[event.key];
+    if (!factor || event.ctrlKey || event.metaKey) return;
+    event.preventDefault();
+    this.zoomTo(factor);
+  }
+}

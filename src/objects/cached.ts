@@ -1,0 +1,119 @@
+import {
+  checkNull,
+  debugLog,
+  isTrue,
+  messageOf,
+  parseXml,
+  perSession,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../base/index.ts';
+import { askSuite, isOffline, SuiteFailure, type SuiteQuestion } from '../net/index.ts';
+import { VeltoStorage } from '../storage/index.ts';
+
+export const wizardServlet = 'RIAWizardHandlerServlet';
+export const requestServlet = 'WEBQXTRIARequestHandlerServlet';
+
+/**
+ * Key of a cached answer. The storage tells users and sites apart; two applications of a user, and two connections,
+ * are told apart here.
+ */
+export function cacheKey(name: string): string {
+  const hasConnections = isTrue(VeltoConstants.userConnections);
+  return (hasConnections ? VeltoGlobal.getInstance().connectionKeyPath : `${VeltoConstants.conApplNm}/`) + name;
+}
+
+/** A request whose answer is cached on the device. */
+export interface CachedQuestion extends SuiteQuestion {
+  /** Name under which the answer is cached. */
+  name: string;
+  /** Rejects broken answers, so that they are never cached. XML is checked where nothing is said. */
+  isUsable?: (text: string) => boolean;
+  /** Shown while the server is asked. */
+  info?: string;
+  /** The answer holds the user's rights: an old copy counts only while the server cannot be reached. */
+  tellsRights?: boolean;
+}
+
+/** Keys of the answers that are as new as this session. */
+const answered = perSession(() => new Set<string>());
+
+/** The empty text when nothing is cached. */
+export const findCached = async (name: string): Promise<string> =>
+  checkNull(await VeltoStorage.getItem(cacheKey(name)));
+
+/** Caches an answer. When the device is full, the app works on and asks the server again next time. */
+export async function keepCached(name: string, text: string): Promise<void> {
+  const key = cacheKey(name);
+  const session = answered();
+  try {
+    await VeltoStorage.setItem(key, text);
+    session.add(key);
+  } catch (error) {
+    session.delete(key);
+    writeLog(`${name} is not kept on this device: ${messageOf(error)}`);
+  }
+}
+
+/** Makes `askCached` ask the server again, after a change that the cached answer does not show. */
+export const forgetAnswer = (name: string): boolean => answered().delete(cacheKey(name));
+
+/** How long to wait for fresh rights before the old copy is used, in milliseconds. */
+const patience = 3000;
+
+async function renew(question: CachedQuestion, copy: string): Promise<string> {
+  try {
+    return await askAnew({ ...question, quiet: true, signal: AbortSignal.timeout(patience) });
+  } catch (error) {
+    if (error instanceof SuiteFailure && error.reason === 'network') return copy;
+    throw error;
+  }
+}
+
+/**
+ * The cached answer, or else the server's. The copy of an earlier session serves once more while a new one is fetched;
+ * where it tells of rights, only when the server cannot be reached.
+ */
+export async function askCached(question: CachedQuestion): Promise<string> {
+  const copy = await findCached(question.name);
+  if (!copy) return askAnew(question);
+  if (isOffline() || answered().has(cacheKey(question.name))) return copy;
+  const renewed = renew(question, copy);
+  if (question.tellsRights) return renewed;
+  renewed.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
+  return copy;
+}
+
+export function isXml(text: string): boolean {
+  try {
+    parseXml(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Asks the server without looking into the cache, and caches the answer. */
+export async function askAnew(question: CachedQuestion): Promise<string> {
+  const { name, isUsable = isXml, info = 'Loading', tellsRights: _, ...asked } = question;
+  const session = answered();
+  if (!asked.quiet) VeltoGlobal.getInstance().setLoadingInfo(info);
+  const text = await askSuite(asked);
+  if (!isUsable(text)) throw new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
+  // Somebody else may have signed in meanwhile: the answer does not belong into his storage.
+  if (session === answered()) await keepCached(name, text);
+  return text;
+}
+
+/** The server's answer as it is now; where there is none that can be used, the last one that could. */
+export async function askNewest(question: CachedQuestion): Promise<string> {
+  try {
+    return await askAnew(question);
+  } catch (error) {
+    const isLost = error instanceof SuiteFailure && ['network', 'answer'].includes(error.reason);
+    const copy = isLost && (await findCached(question.name));
+    if (!copy) throw error;
+    return copy;
+  }
+}

@@ -1,0 +1,55 @@
+import { DynamicHashMap } from '../base/index.ts';
+import { readTransaction, writeRow, type TransactionRow } from '../contract/index.ts';
+
+/** XML of each form, by its number. A group's own page has a number such as "3.1". */
+export type FormTexts = Map<string, string>;
+
+/** A transaction as it is kept and sent: form after form. */
+export function joinForms(forms: FormTexts): string {
+  const texts = [...forms.keys()].sort((one, other) => Number(one) - Number(other)).map((formNo) => forms.get(formNo));
+  return `<Root>${texts.join('')}</Root>`;
+}
+
+const newOfflineId = (): string =>
+  [...crypto.getRandomValues(new Uint8Array(12))].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+
+/** An editor's transaction as the device keeps it. */
+export class MVeltoOffline {
+  readonly openedAt = Date.now();
+  /** Options of list fields, as JSON, by scope object and field. */
+  readonly scope = new DynamicHashMap<string>();
+  readonly forms: FormTexts;
+  /** The server takes the transaction once under this id, however often it is sent. */
+  readonly offlineId: string;
+  /** Whether the editor changes a transaction that waits already. */
+  readonly isInOfflineEdit: boolean;
+  /** It waits on the device; what is saved next takes its place. */
+  isKept: boolean;
+  private readonly rows = new Map<number, TransactionRow[]>();
+
+  /** An editor that goes on with a kept transaction keeps its offline id, else the server would take it twice. */
+  constructor(
+    readonly objName: string,
+    readonly editorId: string,
+    kept?: { offlineId: string; forms: FormTexts },
+  ) {
+    this.isInOfflineEdit = this.isKept = kept !== undefined;
+    this.offlineId = kept?.offlineId ?? newOfflineId();
+    this.forms = new Map(kept?.forms);
+  }
+
+  /** Rows of a form, in the place of those that it had. */
+  setRows(formNo: number, rows: TransactionRow[]): void {
+    this.forms.set(String(formNo), rows.map((row) => writeRow(row)).join(''));
+    this.rows.set(formNo, rows);
+  }
+  getRows(formNo: number): TransactionRow[] {
+    return this.rows.get(formNo) ?? readTransaction(`<Root>${this.forms.get(String(formNo)) ?? ''}</Root>`).rows;
+  }
+
+  /** For a page whose content is no list of rows, such as a survey's. */
+  setForm(formNo: string, xml: string): void {
+    this.forms.set(formNo, xml.replace(/^\s*<\?xml[^>]*>/, ''));
+    this.rows.delete(Number(formNo));
+  }
+}

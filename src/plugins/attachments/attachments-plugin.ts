@@ -1,0 +1,263 @@
+import { mdiPlus } from '@mdi/js';
+import { messageOf, writeLog } from '../../base/index.ts';
+import type { DocumentEntry } from '../../contract/index.ts';
+import { h, icon, Panel, Widget } from '../../kit/index.ts';
+import { sheets } from '../../styles/index.ts';
+import {
+  contentTypeOf,
+  extensionOf,
+  Handlers,
+  isLocalId,
+  surroundings,
+  type DoneEvent,
+  type DoneHandler,
+  type HandlerType,
+  type PageHandler,
+  type Plugin,
+  type PluginOptions,
+  type VeltoPluginUI,
+} from '../core/index.ts';
+import { ContentPlugin, RecordDocuments } from '../documents/index.ts';
+import './attachments.css';
+import { connectBLEDevice, installBLEReconnect } from './bluetooth.ts';
+import { FeedLayout } from './feed-layout.ts';
+import { createTile } from './tiles.ts';
+
+/** An image document, as page scripts get it. */
+export interface ImageInfo {
+  DOC_ID: string;
+  FILE_TYPE: string;
+  FILE_NAME: string;
+  DOC_TYPE: string;
+}
+
+/** Shows the documents of one record, and lets the user add, replace, delete and open them. */
+export class AttachmentsPlugin implements Plugin {
+  private options: PluginOptions = {};
+  private readonly root = new Panel(h('div', { class: 'attachments', id: 'attPluginMainPanel' }));
+  private readonly handlers = new Handlers();
+  private readonly content = new ContentPlugin();
+  private documents = new RecordDocuments({});
+  private ui: VeltoPluginUI = 'VIEW';
+  private isTableCell = false;
+  /** Whoever comes back from the popup finds the focus where he left it. */
+  private readonly tiles = new WeakMap<DocumentEntry, HTMLElement>();
+  private addControl: HTMLElement | null = null;
+  private stopListening = () => {};
+
+  constructor() {
+    sheets.ContentPluginSheet.ensureInjected().catch((error) => surroundings().tell(error));
+    this.content.addHandler({ onDone: (event) => this.onDone(event) });
+    this.root.onDispose(() => this.stopListening());
+    installBLEReconnect();
+  }
+
+  init(options: PluginOptions): void {
+    this.options = { ...this.options, VIEW_ONLY: undefined, ...options };
+    this.documents = new RecordDocuments(this.options);
+    const { LAYOUT: _, MIN_REQUIRED: __, MAX_WIDTH: ___, ...rest } = this.options;
+    this.content.init({ SWIPE_NAVIGATION: true, ...rest });
+    this.content.share(this.documents);
+    this.stopListening();
+    const stops = [this.documents.events.on('change', () => this.draw()), this.documents.follow()];
+    this.stopListening = () => stops.forEach((stop) => stop());
+  }
+
+  setOffline(isOffline: boolean, cachingId?: string): void {
+    this.content.setOffline(isOffline, cachingId);
+  }
+  /** Names the transaction with which files wait that were added without a network. */
+  getCachingId(): string {
+    return this.content.getCachingId();
+  }
+  /** In a cell of a table everything is smaller. */
+  setEditTableMode(isCell: boolean): void {
+    this.isTableCell = isCell;
+  }
+  addHandler(handler: DoneHandler | PageHandler, type?: HandlerType): void {
+    this.handlers.add(handler, type);
+  }
+  setPluginData(): void {}
+
+  dispose(): void {
+    this.content.dispose();
+    this.root.dispose();
+  }
+
+  getAddUI(): Widget {
+    return this.show('ADD');
+  }
+  getEditUI(): Widget {
+    return this.show('EDIT');
+  }
+  getViewUI(): Widget {
+    return this.show('VIEW');
+  }
+
+  private show(ui: VeltoPluginUI): Widget {
+    this.ui = this.options.VIEW_ONLY ? 'VIEW' : ui;
+    this.root.element.classList.toggle('inCell', this.isTableCell);
+    void this.load();
+    return this.root;
+  }
+
+  /** What went wrong stands where the documents would, with the way to try again. */
+  private async load(): Promise<void> {
+    const { documents, root } = this;
+    root.clear();
+    root.element.append(h('span', { class: 'attachmentsNote', role: 'status' }, 'Loading'));
+    try {
+      await documents.load(this.ui === 'ADD');
+    } catch (error) {
+      if (documents === this.documents && !root.disposed)
+        root.element.replaceChildren(...this.tellWithWayBack(messageOf(error)));
+    }
+  }
+
+  private tellWithWayBack(words: string): HTMLElement[] {
+    const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
+    return [h('span', { class: 'attachmentsNote', role: 'alert' }, words), again];
+  }
+
+  private draw(): void {
+    const { LAYOUT: layout = 'THUMBNAIL' } = this.options;
+    this.root.clear();
+    if (this.documents.isPartial)
+      this.root.element.append(...this.tellWithWayBack('Earlier documents show when there is a network.'));
+    if (layout !== 'THUMBNAIL') {
+      this.root.add(
+        new FeedLayout(this.documents, {
+          isEdited: this.ui !== 'VIEW',
+          cards: layout === 'CARD',
+          add: () => this.add(),
+          open: (entry) => this.open(entry),
+        }),
+      );
+      return;
+    }
+    this.root.element.append(this.createStrip(), ...this.createNeeds());
+  }
+
+  private createStrip(): HTMLElement {
+    const {
+      MAX_WIDTH: width = '',
+      THUMBNAIL_WIDTH = '',
+      THUMBNAIL_HEIGHT = '',
+      ENABLE_SINGLE_IMAGE: single,
+    } = this.options;
+    const strip = h('div', { class: 'thumbnailView' });
+    if (width && width !== '0px') strip.style.maxWidth = width;
+    if (THUMBNAIL_WIDTH) strip.style.setProperty('--tile-width', THUMBNAIL_WIDTH);
+    if (THUMBNAIL_HEIGHT) strip.style.setProperty('--tile-height', THUMBNAIL_HEIGHT);
+    const shown = this.documents.shown;
+    const wanted = single ? shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE').slice(0, 1) : shown;
+    strip.append(...wanted.map((entry) => this.tileOf(entry)));
+    if (this.ui === 'VIEW' && !wanted.length) return h('span', { class: 'attachmentsNote' }, 'No documents');
+    const canAdd = this.ui !== 'VIEW' && !this.documents.isFull;
+    return h(
+      'div',
+      { class: 'attachmentStrip' },
+      strip,
+      ...(canAdd ? [(this.addControl ??= this.createAddControl())] : []),
+    );
+  }
+
+  private tileOf(entry: DocumentEntry): HTMLElement {
+    let tile = this.tiles.get(entry);
+    if (!tile) this.tiles.set(entry, (tile = createTile(this.documents, entry, () => this.open(entry))));
+    return tile;
+  }
+
+  private createAddControl(): HTMLElement {
+    const style = this.isTableCell ? 'attachedNewFileTable' : 'attachedNewFile';
+    const title = 'Add new attachment.';
+    return h(
+      'button',
+      { type: 'button', class: style, title, 'aria-label': title, onclick: () => this.add() },
+      icon(mdiPlus),
+    );
+  }
+
+  /** Which documents the record still lacks. */
+  private createNeeds(): HTMLElement[] {
+    if (this.ui === 'VIEW' || this.isTableCell || this.documents.isPartial) return [];
+    const lacking = this.documents.types.flatMap(({ docType, minAttachmentRequired: least }) => {
+      const missing = least - this.documents.countOf(docType);
+      return missing > 0 ? `${docType}: ${missing} more` : [];
+    });
+    return lacking.length ? [h('p', { class: 'attachmentsNeeded' }, lacking.join(', '))] : [];
+  }
+
+  private add(): void {
+    const { DOC_TYPE = '' } = this.options;
+    this.content.init({ DOC_TYPE, ATTACHED: this.documents.countOf() });
+    this.content.share(this.documents);
+    this.content.getAddUI();
+  }
+
+  private open(entry: DocumentEntry): void {
+    const { id, name, fileType, docType, metadata } = entry;
+    const kind = contentTypeOf(fileType);
+    const type = kind === 'IMAGE' ? 'I' : 'O';
+    this.content.setPluginData({
+      docId: id,
+      fileName: name,
+      fileExt: fileType,
+      fileType: type,
+      docType,
+      docMetaData: metadata,
+    });
+    if (this.ui !== 'VIEW') return void this.content.getEditUI();
+    this.content.getViewUI();
+    if (this.options.ENABLE_BTLE_ADVERTISING && (kind === 'ZIP' || kind === 'VIDEO') && !isLocalId(id))
+      void connectBLEDevice(entry, {
+        addressOf: (document) => this.documents.addressOf(document),
+        show: (document) => this.previewFile(document.id, document.name, docType, false),
+      });
+  }
+
+  /** Page scripts hear what has become of the list, and hosts of the document itself. */
+  private onDone(event: DoneEvent): void {
+    const { action, docId } = event;
+    if (action !== 'NONE')
+      this.handlers.tellPage('FILE_ATTACH_HANDLER', { DOC_ID: action === 'DELETE' ? null : docId, ACTION: action });
+    try {
+      this.handlers.fire(event);
+    } catch (error) {
+      writeLog(`[AttachmentsPlugin] Exception in onDone() : ${String(error)}`);
+    }
+  }
+
+  /** Opens one document, whatever the listing holds. */
+  previewFile(docId: string, fileName: string, docType: string, swipes: boolean): void {
+    const viewer = new ContentPlugin();
+    const options = { ...this.options, VIEW_ONLY: true, SWIPE_NAVIGATION: swipes };
+    viewer.init(swipes ? options : { ...options, CONTENTS: [{ ID: docId, NAME: fileName }] });
+    viewer.setPluginData({ docId, fileName, fileExt: extensionOf(fileName), docType });
+    viewer.getViewUI();
+  }
+
+  /** The pictures among the record's documents; only the first one where the options say so. */
+  async requestImagesInfoArray(): Promise<ImageInfo[]> {
+    await this.documents.load();
+    const images = this.documents.shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE');
+    return images.slice(0, this.options.ENABLE_SINGLE_IMAGE ? 1 : undefined).map((entry) => ({
+      DOC_ID: entry.id,
+      FILE_TYPE: entry.fileType,
+      FILE_NAME: entry.name,
+      DOC_TYPE: entry.docType,
+    }));
+  }
+
+  /** A picture of the record as an element of its own. */
+  createImageElement(docId: string, fileType: string): HTMLImageElement {
+    const known = this.documents.documents.find(({ id }) => id === docId);
+    const entry = known ?? { id: docId, fileType };
+    return h('img', {
+      src: this.documents.addressOf(entry),
+      alt: known?.name ?? '',
+      'data-doc-id': docId,
+      'data-file-type': fileType,
+    });
+  }
+}

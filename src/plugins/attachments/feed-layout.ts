@@ -1,0 +1,162 @@
+import { mdiChevronDown, mdiChevronUp, mdiPlus, mdiSortAscending, mdiSortDescending } from '@mdi/js';
+import { getTimeSince } from '../../base/index.ts';
+import type { DocumentEntry, DocumentType } from '../../contract/index.ts';
+import { h, icon, Panel } from '../../kit/index.ts';
+import { contentTypeOf, contentTypeText, isLocalId } from '../core/index.ts';
+import { documentDate, type RecordDocuments } from '../documents/index.ts';
+import { Sorter, type SorterType, type SortOrder } from './sorter.ts';
+import { drawThumbnail } from './tiles.ts';
+
+/** What the list can be ordered by. */
+const columns: Record<string, { type: SorterType; text: (entry: DocumentEntry) => string }> = {
+  Date: { type: 'DATE', text: ({ createdAt }) => createdAt },
+  'File Type': { type: 'STRING', text: ({ fileType }) => contentTypeText(contentTypeOf(fileType) ?? fileType) },
+  'Document Type': { type: 'STRING', text: ({ docType }) => docType },
+  Author: { type: 'STRING', text: ({ createdBy }) => createdBy },
+};
+
+interface FeedSettings {
+  isEdited: boolean;
+  /** Cards in place of rows. */
+  cards: boolean;
+  add(): void;
+  open(entry: DocumentEntry): void;
+}
+
+const longestName = 30;
+const shorten = (name: string) => (name.length > longestName ? `${name.slice(0, longestName - 3)}...` : name);
+
+/** A type's count beside its limit; empty where there is none. */
+export function limitText(count: number, most: number): string {
+  if (most <= 0) return '';
+  return count ? `${count} Of ${most}` : `None of ${most}`;
+}
+
+/** The record's documents as a list: ordered by one column, and in groups where the server defines document types. */
+export class FeedLayout extends Panel {
+  private order: SortOrder = 'DESCENDING';
+  private column = 'Date';
+  private readonly closed = new Set<string>();
+  private readonly list = h('div', { class: 'feedView' });
+  private readonly orderButton = h('button', { type: 'button', class: 'sortOrder' });
+
+  constructor(
+    private readonly documents: RecordDocuments,
+    private readonly settings: FeedSettings,
+  ) {
+    super(h('div', { class: 'attachmentFeed', id: 'feedLayoutMainPanel' }));
+    this.element.append(this.drawSubheaderPanel(), this.list, ...this.drawHeaderPanel());
+    this.sortFeed(this.column);
+  }
+
+  /** The way to a new document. */
+  private drawHeaderPanel(): HTMLElement[] {
+    const { isEdited, add } = this.settings;
+    if (!isEdited || this.documents.isFull) return [];
+    const title = 'Add new attachment.';
+    const attributes = {
+      type: 'button',
+      class: 'addIconContainer',
+      state: 'c',
+      title,
+      'aria-label': title,
+      onclick: add,
+    };
+    return [h('div', { id: 'iconContainer' }, h('button', attributes, icon(mdiPlus)))];
+  }
+
+  private drawSubheaderPanel(): HTMLElement {
+    const options = Object.keys(columns).map((label) => h('option', {}, label));
+    const chooser = h('select', { id: 'sortSelectionPanel', 'aria-label': 'Order by' }, ...options);
+    chooser.addEventListener('change', () => this.sortFeed(chooser.value));
+    this.orderButton.addEventListener('click', () => {
+      this.order = this.order === 'ASCENDING' ? 'DESCENDING' : 'ASCENDING';
+      this.sortFeed(this.column);
+    });
+    return h('div', { class: 'feedSubheader' }, this.orderButton, chooser);
+  }
+
+  sortFeed(label: string): void {
+    const column = columns[label];
+    if (!column) return;
+    this.column = label;
+    const isRising = this.order === 'ASCENDING';
+    this.orderButton.replaceChildren(icon(isRising ? mdiSortAscending : mdiSortDescending));
+    this.orderButton.ariaLabel = isRising ? 'First to last' : 'Last to first';
+    const texts = new Map(this.documents.shown.map((entry) => [entry, column.text(entry)]));
+    this.draw(new Sorter(column.type, this.order).sort(texts));
+  }
+
+  private draw(entries: DocumentEntry[]): void {
+    const { types } = this.documents;
+    const known = new Set(types.map(({ docType }) => docType));
+    const others = entries.filter(({ docType }) => !known.has(docType));
+    const groups = types.map((type) =>
+      this.createGroup(
+        type,
+        entries.filter(({ docType }) => docType === type.docType),
+      ),
+    );
+    this.list.replaceChildren(...groups, this.createEntries(others));
+    if (!types.length && !entries.length) this.list.append(h('p', { class: 'attachmentsNote' }, 'No documents'));
+  }
+
+  private createEntries(entries: DocumentEntry[]): HTMLElement {
+    const style = this.settings.cards ? 'documentCards' : 'documentRows';
+    return h('div', { class: style }, ...entries.map((entry) => this.createRow(entry)));
+  }
+
+  private createGroup(type: DocumentType, entries: DocumentEntry[]): HTMLElement {
+    const { docType, minAttachmentRequired: least, maxAttachmentAllowed: most } = type;
+    const isOpen = !this.closed.has(docType);
+    const toggle = () => {
+      if (!this.closed.delete(docType)) this.closed.add(docType);
+      this.sortFeed(this.column);
+    };
+    const lacks = entries.length < least;
+    const header = h(
+      'button',
+      {
+        type: 'button',
+        class: `fullUIDocTypeHdr docType_${docType}`,
+        'aria-expanded': isOpen ? 'true' : 'false',
+        onclick: toggle,
+      },
+      h('span', { class: `fullUIDocTypeHdrLbl ${least > 0 ? 'attachReq' : ''}` }, docType),
+      h(
+        'span',
+        { class: `fullUIAttachCntLbl ${lacks ? 'fullUIAttachCntLbl-bgRed' : ''}` },
+        limitText(entries.length, most),
+      ),
+      icon(isOpen ? mdiChevronUp : mdiChevronDown),
+    );
+    return h('section', { class: 'fullUIDocTypePanel' }, header, ...(isOpen ? [this.createEntries(entries)] : []));
+  }
+
+  private createRow(entry: DocumentEntry): HTMLElement {
+    const { id, name, fileType, docType, metadata, createdBy, createdAt, isDeleted } = entry;
+    const age = getTimeSince(createdAt, 'dd-MMM-yy hh:mm a', documentDate);
+    const told = isLocalId(id) ? 'Not sent yet' : [createdBy, age].filter(Boolean).join('  -  ');
+    return h(
+      'button',
+      {
+        type: 'button',
+        class: this.settings.cards ? 'fullUICard' : 'fullUIFeed',
+        docId: id,
+        fileType,
+        fileName: name,
+        docType,
+        docMetaData: metadata,
+        title: name,
+        onclick: () => this.settings.open(entry),
+      },
+      drawThumbnail(this.documents, entry),
+      h(
+        'span',
+        { class: 'documentTexts' },
+        h('span', { class: 'fullUIDocTypeLbl' }, shorten(name)),
+        h('span', { class: 'fullUIAddUserLbl' }, isDeleted ? 'Deleted' : told),
+      ),
+    );
+  }
+}

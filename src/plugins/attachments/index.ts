@@ -1,0 +1,2 @@
+export { AttachmentsPlugin, type ImageInfo } from './attachments-plugin.ts';
+export * from './popup.ts';

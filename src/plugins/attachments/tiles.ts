@@ -1,0 +1,79 @@
+import { messageOf, writeTraceLog } from '../../base/index.ts';
+import type { DocumentEntry } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { commonIcon } from '../../styles/index.ts';
+import { contentTypeOf, isLocalId, surroundings } from '../core/index.ts';
+import type { RecordDocuments } from '../documents/index.ts';
+
+/** A tile shows no more points than this, on the sharpest screen. */
+const mostPoints = 240;
+
+/** One picture at a time: a phone has no memory for several that come fresh from its camera. */
+let last: Promise<unknown> = Promise.resolve();
+
+async function drawSmall(file: Blob): Promise<string> {
+  const whole = await createImageBitmap(file);
+  const factor = Math.min(1, mostPoints / Math.max(whole.width, whole.height));
+  const canvas = h('canvas', { width: Math.round(whole.width * factor), height: Math.round(whole.height * factor) });
+  const pen = canvas.getContext('2d')!;
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(whole, 0, 0, canvas.width, canvas.height);
+  whole.close();
+  return canvas.toDataURL('image/jpeg', 0.8);
+}
+
+/** A small copy of a picture. The device notes it, so that the large one is not fetched again for a tile. */
+async function findSmall(documents: RecordDocuments, entry: DocumentEntry): Promise<string> {
+  const { notes } = surroundings();
+  const name = `THUMBNAIL_${entry.id}`;
+  const noted = await notes.find(name);
+  if (noted) return noted;
+  const drawn = last.then(async () => drawSmall(await documents.read(entry)));
+  last = drawn.catch(() => {});
+  const small = await drawn;
+  if (!isLocalId(entry.id)) await notes.keep(name, small);
+  return small;
+}
+
+/** The picture of a document: itself where it is one, else the sign of its kind. */
+export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry): HTMLImageElement {
+  const type = contentTypeOf(entry.fileType);
+  const image = h('img', { class: 'tilePicture', src: commonIcon(type).uri, alt: '' });
+  if (type !== 'IMAGE') return image;
+  findSmall(documents, entry).then(
+    (address) => {
+      image.src = address;
+      image.classList.add('isPhoto');
+      // A square shows nothing of a signature but its middle.
+      image.decode().then(
+        () => image.classList.toggle('isLong', image.naturalWidth > 1.8 * image.naturalHeight),
+        () => {},
+      );
+    },
+    (error) => writeTraceLog(`No picture of ${entry.name}: ${messageOf(error)}`),
+  );
+  return image;
+}
+
+/** A document in a strip. Its name is read out, and shows beside what is no picture. */
+export function createTile(documents: RecordDocuments, entry: DocumentEntry, open: () => void): HTMLElement {
+  const { id, name, fileType, docType, isDeleted } = entry;
+  const isImage = contentTypeOf(fileType) === 'IMAGE';
+  return h(
+    'button',
+    {
+      type: 'button',
+      class: `attachedFile ${isImage ? 'imageTile' : 'documentTile'} ${isDeleted ? 'docDisableDivBorderRadius deletedTile' : ''}`,
+      id,
+      cType: isImage ? 'I' : 'O',
+      fileInfo: [id, name, fileType, docType].join('~SEP~'),
+      docMetaData: entry.metadata,
+      title: name,
+      'aria-label': isDeleted ? `${name}, deleted` : name,
+      onclick: open,
+    },
+    drawThumbnail(documents, entry),
+    ...(isImage ? [] : [h('span', { class: 'tileName' }, name)]),
+    ...(isLocalId(id) ? [h('span', { class: 'waitingMark', title: 'Not sent yet' })] : []),
+  );
+}

@@ -1,0 +1,39 @@
+import { parseXml } from '../../base/index.ts';
+import { tellsSessionEnd } from '../../contract/index.ts';
+
+const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
+const invalidAccess = '<description><![CDATA[INVALID_ACCESS]]></description>';
+const partsOfMessage: Record<string, string> = { message: 'Message : %\n', description: 'Description : %' };
+
+/**
+ * What the document servlet reports: the error's type and a message; null when the answer holds no error. The type "W"
+ * is a warning, which the user may pass over.
+ */
+export function readServerError(text: string): { type: string; message: string } | null {
+  if (![invalidDocument, '<Errors>', '<error id='].some((marker) => text.includes(marker))) return null;
+  if (text.includes(invalidAccess) || tellsSessionEnd(text))
+    return { type: 'E', message: 'Session timeout, can not continue.' };
+  const rest = text.replaceAll(invalidDocument, '');
+  try {
+    const [error] = parseXml(rest).getElementsByTagName('error');
+    const message = [...(error?.children ?? [])].map(({ tagName, textContent }) =>
+      (partsOfMessage[tagName] ?? '').replace('%', () => textContent ?? ''),
+    );
+    return { type: error?.getAttribute('type') || 'E', message: message.join('') };
+  } catch {
+    return { type: 'E', message: rest };
+  }
+}
+
+/** The message alone, or with its type in front where warnings are told apart. */
+export function parseServerError(text: string, withType = false): string | null {
+  const error = readServerError(text);
+  return error && (withType ? `${error.type}~SEP~${error.message}` : error.message);
+}
+
+/** Throws with the message where an answer holds an error. */
+export function refuseServerError(text: string): string {
+  const error = readServerError(text);
+  if (error) throw new Error(error.message || 'The server has refused this.');
+  return text;
+}

@@ -1,0 +1,143 @@
+import { isTrue, nullToEmpty } from '../../base/index.ts';
+import { contentTypes, findContentType, type ContentType } from './content-types.ts';
+
+/** How the attachments plugin lays out a record's documents. */
+export const layouts = ['THUMBNAIL', 'FULLVIEW', 'FEED', 'CARD'] as const;
+export type Layout = (typeof layouts)[number];
+
+/** One of several documents that are shown or shared as a set. */
+export interface ContentEntry {
+  ID: string;
+  NAME: string;
+  PAGE_INFO?: unknown;
+}
+
+interface Key<Value> {
+  code: string;
+  /** Reads what a page script gave; throws when it is nothing of the kind. */
+  read(value: unknown): Value;
+}
+
+const text = (code: string): Key<string> => ({ code, read: nullToEmpty });
+const flag = (code: string): Key<boolean> => ({ code, read: isTrue });
+const number = (code: string): Key<number> => ({
+  code,
+  read(value) {
+    const given = nullToEmpty(value).trim();
+    if (!/^-?\d+$/.test(given)) throw new Error(`"${given}" is no whole number`);
+    return Number(given);
+  },
+});
+/** Kept for whoever looks for it; no plugin reads it. */
+const carried = (code: string): Key<unknown> => ({ code, read: (value) => value });
+const oneOf = <Name extends string>(code: string, names: readonly Name[], otherwise: Name): Key<Name> => ({
+  code,
+  read: (value) => names.find((name) => name === String(value)) ?? otherwise,
+});
+const object = (code: string): Key<Record<string, unknown>> => ({
+  code,
+  read: (value) => (typeof value === 'string' ? JSON.parse(value || '{}') : (value ?? {})) as Record<string, unknown>,
+});
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : nullToEmpty(value).split(','));
+
+/** Every key that a plugin may be given, in the order that page scripts number them by. */
+export const metadataKeys = {
+  OBJ_NAME: text('OBJ_NAME'),
+  REF_SERIES: text('REF_SER'),
+  REF_ID: text('REF_ID'),
+  IS_HOSTED_MODE: flag('IHM'),
+  HOST_URL: text('HOST_URL'),
+  POST_ID: text('POST_ID'),
+  USER_ID: text('USER_ID'),
+  USER_NAME: text('USER_NAME'),
+  /** Document type of new files. */
+  DOC_TYPE: text('DOC_TYPE'),
+  FILE_TYPE: carried('FT'),
+  /** Kinds of files that may be added. */
+  CONTENT_TYPE: {
+    code: 'CT',
+    read: (value) => listOf(value).flatMap((name) => findContentType(String(name)) ?? []),
+  } as Key<ContentType[]>,
+  AUTO_OPEN: carried('AUTO_OPEN'),
+  MIN_REQUIRED: number('MIN_REQ'),
+  /** 0: as many as one likes. */
+  MAX_ALLOWED: number('MAX_AWD'),
+  LAYOUT: oneOf('LAYOUT', layouts, 'THUMBNAIL'),
+  /** A CSS length; "0px" for no limit. */
+  MAX_WIDTH: text('MAX_WIDTH'),
+  THUMBNAIL_WIDTH: text('THUMBNAIL_WIDTH'),
+  THUMBNAIL_HEIGHT: text('THUMBNAIL_HEIGHT'),
+  /** "AUTO": the user chooses one of the server's document types. */
+  PLUGIN_MODE: oneOf('P_MODE', ['MANUAL', 'AUTO'], 'MANUAL'),
+  SWIPE_NAVIGATION: flag('SWIPE_NAV'),
+  /** How many files the record has already. */
+  ATTACHED: number('ATTACHED'),
+  MAX_UPLOAD_IMAGE_MB: carried('MUIMB'),
+  MULTIPLE_FILE_SELECTION: flag('MFSEL'),
+  HIDE_GALLARY: flag('HGLRY'),
+  IS_PROFILE_IMAGE: flag('IPFIMG'),
+  DISABLE_IMAGE_STRETCHING: carried('DISIMGSTRCH'),
+  COMMENTS_MAX_LEVELS: number('CMT_MX_LVL'),
+  COMMENTS_INITIAL_LOAD: number('CMTINILD'),
+  /** A ZIP or video document that is viewed is offered to a Bluetooth device too. */
+  ENABLE_BTLE_ADVERTISING: flag('BTLEADVER'),
+  ENABLE_IMAGE_CACHING: flag('ENAIMGCAHN'),
+  ENABLE_SINGLE_IMAGE: flag('ESI'),
+  POST_DESCRIPTION: text('POST_DESCRIPTION'),
+  POST_DESCR: carried('POST_DESCR'),
+  DOC_IDS: text('DOC_IDS'),
+  ATTACHMENTS: text('ATTACHMENTS'),
+  GROUP_ID: text('GROUP_ID'),
+  MY_SPACE: text('MY_SPACE'),
+  PASSWORD: text('PASSWD'),
+  VIEW_ONLY: flag('VONLY'),
+  DOC_LINK_OPT: text('DOC_LINK_OPT'),
+  /** Comma-separated document types; empty for all. */
+  DOC_TYPE_ATTACH_FILTER: text('DOCATTFIL'),
+  ENTERPRISE: text('ENTPRS'),
+  CONTENTS: {
+    code: 'CONTNTS',
+    read: (value) => (typeof value === 'string' ? JSON.parse(value || '[]') : (value ?? [])),
+  } as Key<ContentEntry[]>,
+  ENABLE_DESCR_PNL_SHARE: flag('ENABLEDESCRPNL'),
+  /** "0": files get no description. */
+  DESCRIPTION_REQUIRED: oneOf('DESC_REQ', ['0', '1', '2'], '1'),
+  REFERENCE_DESCR: carried('REF_DESCR'),
+  /** "Y" or "R": a document that is viewed alone is also saved to the user's documents. */
+  AUTO_DOWNLOAD: text('AUTO_DOWNLOAD'),
+  MODULE_NAME: text('MODULE_NAME'),
+  FILE_UPLOADING: carried('FILE_UPLOADING'),
+  FILE_DOWNLOADING: carried('FILE_DOWNLOADING'),
+  BACKGROUND_UPLOAD: carried('BACKGROUND_UPLOAD'),
+  /** Further parameters of the plugin's requests. */
+  EXTRA_REQUEST_DATA: object('EXTRA_REQUEST_DATA'),
+  EXPIRY_DATE_REQUIRED: carried('EXP_DATE'),
+  CACHE_OPT: carried('CACHE_OPT'),
+  REF_DESCR_PLACEHOLDER: carried('REF_DESCR_PLACEHOLDER'),
+  IS_CLM: carried('IS_CLM'),
+  /** "N": files marked as deleted stay in the list. */
+  REMOVE_DELETED: oneOf('REMOVE_DELETED', ['Y', 'N'], 'Y'),
+  FULL_SCREEN: carried('FULL_SCR'),
+  /** Lists menu images only. */
+  IS_CUSTOM_MENU_IMAGE: flag('IS_CUSTOM_MENU_IMAGE'),
+  RESOLUTION: carried('RESOLUTION'),
+};
+
+export type MetadataKey = keyof typeof metadataKeys;
+
+/**
+ * What a plugin is told. Hosts write it as a plain object; page scripts hand over a `PluginMetadata`, which is read
+ * into one.
+ */
+export type PluginOptions = { [Name in MetadataKey]?: ReturnType<(typeof metadataKeys)[Name]['read']> };
+
+/** Options out of loose values, as page scripts give them. Throws at the first that cannot be read. */
+export function readOptions(values: Iterable<[MetadataKey, unknown]>): PluginOptions {
+  const options: Record<string, unknown> = {};
+  for (const [name, value] of values) options[name] = metadataKeys[name].read(value);
+  return options as PluginOptions;
+}
+
+/** Every kind of content that a user may pick a file of. */
+export const pickableTypes = contentTypes.filter((type) => type !== 'ANY_TYPE');

@@ -1,0 +1,79 @@
+import { getRandomNumber } from '../../base/index.ts';
+import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
+import { contentTypeOf, extensionOf, type ContentType } from './content-types.ts';
+
+/** A file on its way to a record: one of the page, or one that the device holds. */
+export class PickedFile {
+  /** Names the file for as long as the device works on it; the server takes it once under this id. */
+  readonly id = getRandomNumber().toString(36);
+  private preview = '';
+
+  private constructor(
+    readonly name: string,
+    readonly size: number,
+    readonly lastModified: number,
+    private readonly content: Blob | null,
+    /** Address on the device; empty for a file of the page. */
+    readonly path: string,
+    /** Made by the camera for this one purpose: it goes from the device when the server has it. */
+    readonly isTemporary: boolean,
+  ) {}
+
+  static of(file: File): PickedFile {
+    return new PickedFile(file.name, file.size, file.lastModified, file, '', false);
+  }
+
+  /** For addresses as cameras and pickers give them, and for files that the app keeps under another name. */
+  static async at(path: string, { isTemporary = false, name = '' } = {}): Promise<PickedFile> {
+    const about = await nativeShell.files.info(path);
+    if (!about) throw new Error(`${name || 'The file'} is not on the device any more.`);
+    return new PickedFile(name || about.name, about.size, about.lastModified, null, path, isTemporary);
+  }
+
+  get fileType(): string {
+    return extensionOf(this.name);
+  }
+  get contentType(): ContentType | undefined {
+    return contentTypeOf(this.fileType);
+  }
+  get isImage(): boolean {
+    return this.contentType === 'IMAGE';
+  }
+
+  async read(): Promise<Blob> {
+    const content = this.content ?? (await nativeShell.files.read(this.path));
+    if (!content) throw new Error(`${this.name} is not on the device any more.`);
+    return content;
+  }
+
+  /** The same file with another content. */
+  changedTo(content: Blob): PickedFile {
+    return PickedFile.of(new File([content], this.name, { type: content.type }));
+  }
+
+  /** Address of a picture, good until the file is let go. */
+  async show(): Promise<string> {
+    return (this.preview ||= URL.createObjectURL(await this.read()));
+  }
+
+  /** Gives back what its preview holds. */
+  letGo(): void {
+    URL.revokeObjectURL(this.preview);
+    this.preview = '';
+  }
+
+  async removeFromDevice(): Promise<void> {
+    if (this.isTemporary) await nativeShell.files.remove(this.path);
+  }
+}
+
+/** Pictures and files from the device's own camera and pickers; an empty list when the user leaves them. */
+export const deviceSources = {
+  async camera(takePhoto: () => Promise<string>): Promise<PickedFile[]> {
+    const address = await takePhoto();
+    return address ? [await PickedFile.at(address, { isTemporary: true })] : [];
+  },
+  gallery: async (maximum = 5) =>
+    Promise.all((await DeviceFileUtil._multipleImageSelect(maximum)).map((path) => PickedFile.at(path))),
+  files: async () => Promise.all((await DeviceFileUtil.pickDocument()).map((path) => PickedFile.at(path))),
+};

@@ -1,0 +1,89 @@
+import type { Widget } from '../../kit/index.ts';
+import type { DocumentEntry } from '../../contract/index.ts';
+import type { PluginOptions } from './options.ts';
+
+/** Which of a plugin's screens was built last. */
+export const pluginScreens = ['ADD', 'EDIT', 'VIEW'] as const;
+export type VeltoPluginUI = (typeof pluginScreens)[number];
+
+export const actions = ['ADD', 'REPLACE', 'DELETE', 'NONE'] as const;
+export type Action = (typeof actions)[number];
+
+/** What became of one document. */
+export interface DoneEvent {
+  action: Action;
+  docId: string;
+  /** Document that a replace has put aside; empty otherwise. */
+  previousId: string;
+  docType: string;
+  fileName: string;
+  /** Extension of the name. */
+  fileType: string;
+  /** A picture as a data address; null for other files. */
+  fileUrl: string | null;
+  /** What the server tells of the document; null after a delete. */
+  document: DocumentEntry | null;
+}
+
+/** Hears of each file that has been added, replaced or deleted. */
+export interface DoneHandler {
+  onDone(event: DoneEvent): void;
+}
+
+export const handlerTypes = ['DONE_HANDLER', 'FILE_ATTACH_HANDLER'] as const;
+export type HandlerType = (typeof handlerTypes)[number];
+/** A page script's function: it gets one object of texts. */
+export type PageHandler = (news: Record<string, string | null>) => void;
+
+/** One document that a content plugin is opened with. */
+export interface PluginData {
+  fileUrl?: string;
+  fileName?: string;
+  /** Extension of the name. */
+  fileExt?: string;
+  /** "I" a picture, "O" any other document. */
+  fileType?: string;
+  /** Begins with "#" as long as only the device has the document. */
+  docId?: string;
+  docType?: string;
+  docMetaData?: string;
+  /** Present, with any value: the document opens in an app of the device. */
+  COIN?: string;
+}
+
+/**
+ * A part of a page that serves one record: attachments, documents, comments, sharing. Its host calls `init`, then asks
+ * for one of the screens and places it, listens, and disposes it.
+ */
+export interface Plugin {
+  /** What is told again replaces what was told before; the rest stays. */
+  init(options: PluginOptions): void;
+  /** For a record that is new. */
+  getAddUI(): Widget;
+  /** For a saved record. */
+  getEditUI(): Widget;
+  getViewUI(): Widget;
+  /** Works on what the device has, and keeps new files there. */
+  setOffline(offline: boolean): void;
+  /** One of each kind: another one takes its place. */
+  addHandler(handler: DoneHandler | PageHandler, type?: HandlerType): void;
+  setPluginData(data: PluginData): void;
+  dispose(): void;
+}
+
+/** Keeps the handlers of a plugin and calls them. */
+export class Handlers {
+  private done: DoneHandler | null = null;
+  private readonly byType = new Map<HandlerType, PageHandler>();
+
+  add(handler: DoneHandler | PageHandler, type: HandlerType = 'DONE_HANDLER'): void {
+    if (typeof handler === 'function') this.byType.set(type, handler);
+    else this.done = handler;
+  }
+  fire(event: DoneEvent): void {
+    this.done?.onDone(event);
+  }
+  tellPage(type: HandlerType, news: Record<string, string | null>): void {
+    this.byType.get(type)?.(news);
+  }
+}

@@ -1,0 +1,121 @@
+import { messageOf } from '../../base/index.ts';
+import { DeviceFileUtil, hasNativeShell } from '../../bridges/index.ts';
+import { documentServlet } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { SuiteFailure, type SuiteQuestion } from '../../net/index.ts';
+import { readServerError } from './errors.ts';
+import type { PickedFile } from './picked-file.ts';
+import { surroundings } from './surroundings.ts';
+
+type Parameters = NonNullable<SuiteQuestion['parameters']>;
+
+/** A file with what the suite is told of it. */
+export interface FileWrapper {
+  file: PickedFile;
+  /** Parameters of the request that carries the file. */
+  upload: Parameters;
+  /** Those of the request after it, which makes a document of the file; null where one request says it all. */
+  commit: Parameters | null;
+}
+
+export interface UploadHandlers {
+  start?(file: PickedFile): void;
+  /** In percent. */
+  progress?(file: PickedFile, percent: number): void;
+  /** The server has answered. A rejection tells that the answer is none: the file counts as failed. */
+  done?(file: PickedFile, answer: string): void | Promise<void>;
+}
+
+export interface UploadSummary {
+  sent: PickedFile[];
+  failed: { file: PickedFile; error: string; cause: unknown }[];
+}
+
+/** The name up to its last dot, and what stands behind it; a name without a dot is all type. */
+function nameParts(name: string): { userFileName: string; userFileType: string } {
+  const dot = name.lastIndexOf('.');
+  return { userFileName: name.slice(0, Math.max(0, dot)), userFileType: name.slice(dot + 1) };
+}
+
+const hundredths = (part: number) => Math.round(part * 10_000) / 100;
+
+/** Sends files to the suite, one after the other. One that fails does not stop those behind it. */
+export class FileUploader {
+  private readonly leaving = new AbortController();
+
+  constructor(private readonly handlers: UploadHandlers = {}) {}
+
+  /** Ends the file on its way as a failure, and those behind it too. */
+  abort(): void {
+    this.leaving.abort();
+  }
+
+  async run(files: FileWrapper[]): Promise<UploadSummary> {
+    const summary: UploadSummary = { sent: [], failed: [] };
+    for (const wrapper of files) {
+      const { file } = wrapper;
+      try {
+        this.handlers.start?.(file);
+        const answer = await this.send(wrapper);
+        await this.handlers.done?.(file, answer);
+        summary.sent.push(file);
+      } catch (error) {
+        const wasAborted = this.leaving.signal.aborted;
+        const words = wasAborted ? 'Request aborted by user' : messageOf(error);
+        summary.failed.push({ file, error: words, cause: error });
+      }
+    }
+    return summary;
+  }
+
+  private async send({ file, upload, commit }: FileWrapper): Promise<string> {
+    this.leaving.signal.throwIfAborted();
+    const isOnItsWay = file.path !== '' && hasNativeShell();
+    const answer = await this.passWarnings(() =>
+      isOnItsWay ? this.fromDevice(file, upload) : this.post(upload, file),
+    );
+    return commit ? this.passWarnings(() => this.post(commit)) : answer;
+  }
+
+  /** A warning is the user's to pass over; anything else that the server reports ends the file. */
+  private async passWarnings(ask: () => Promise<string>): Promise<string> {
+    const answer = await ask().catch((error) => {
+      const told = error instanceof SuiteFailure && error.reason === 'errors' && error.answer?.text;
+      if (!told) throw error;
+      return told;
+    });
+    const error = readServerError(answer);
+    if (!error) return answer;
+    const goesOn = error.type === 'W' && (await VeltoAlertBox.getInstance().showConfirm(error.message));
+    if (!goesOn) throw new Error(error.message || 'The server has refused the file.');
+    return answer;
+  }
+
+  /** Parameters travel in the address: the body is the file's. */
+  private async post(parameters: Parameters, file?: PickedFile): Promise<string> {
+    const { signal } = this.leaving;
+    const question = { servlet: documentServlet, quiet: true, signal, method: 'POST' as const, parameters };
+    if (!file) return surroundings().ask(question);
+    const form = new FormData();
+    for (const [name, value] of Object.entries(nameParts(file.name))) form.append(name, value);
+    form.append('file', await file.read(), file.name);
+    const onProgress = (part: number) => this.handlers.progress?.(file, hundredths(part));
+    return surroundings().ask({ ...question, form, onProgress });
+  }
+
+  /** The device sends a large file by itself, past the memory of the page. */
+  private async fromDevice(file: PickedFile, upload: Parameters): Promise<string> {
+    const { status, text } = await DeviceFileUtil.uploadFile(
+      file.path,
+      surroundings().addressOf(documentServlet, upload),
+      {
+        fileName: file.name,
+        parameters: nameParts(file.name),
+        signal: this.leaving.signal,
+        onProgress: (part) => this.handlers.progress?.(file, hundredths(part)),
+      },
+    );
+    if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
+    return text;
+  }
+}

@@ -1,0 +1,299 @@
+import type { DocumentEntry } from '../../contract/index.ts';
+import { h, Panel, VeltoAlertBox } from '../../kit/index.ts';
+import { SuiteFailure } from '../../net/index.ts';
+import { commonIcon, ContentPluginResources } from '../../styles/index.ts';
+import { contentTypeText, PickedFile, surroundings, type ContentType } from '../core/index.ts';
+import type { AddTask } from './add-task.ts';
+import { CropPage } from './crop-page.ts';
+import { fieldsOf } from './details.ts';
+import { FileRow } from './file-row.ts';
+import type { DocumentPopup, HeaderButton, PopupPage } from './popup.ts';
+import { Selection, type Chosen } from './selection.ts';
+import { Phone } from './phone.ts';
+import { SignatureArea } from './signature.ts';
+import { sourcesOf, type Source } from './sources.ts';
+
+const sourceIcons: Record<string, string> = {
+  camera: ContentPluginResources.getCapturePhotoIcon.uri,
+  sensecamera: ContentPluginResources.getCapturePhotoIcon.uri,
+  gallery: ContentPluginResources.getSelectPhotoIcon.uri,
+};
+
+const discard = 'Message : Selected files discarded, continue ?';
+const discardDrawing = 'Message : Changes will be discarded, Continue ?';
+
+/** Chooses files for a record, lets the user say what they are, and sends them. */
+export class AddPage extends Panel implements PopupPage {
+  readonly back: HeaderButton;
+  private readonly selection = new Selection();
+  private readonly typeRow = h('div', {
+    class: 'contentFormatContainer',
+    role: 'tablist',
+    'aria-label': 'Kind of file',
+  });
+  private readonly triangle = h('span', { class: 'cssUpTriangle', 'aria-hidden': 'true' });
+  private readonly sources = h('div', { class: 'attachOptions' });
+  private readonly list = this.add(new Panel(h('div', { class: 'chosenFiles', id: 'filePreviewPanel' })));
+  private readonly rows = new Map<Chosen, FileRow>();
+  private signature: SignatureArea | null = null;
+  private type: ContentType;
+  private isSending = false;
+  private readonly phone: Phone;
+  private hasPhone: Promise<boolean> | undefined;
+
+  constructor(
+    private readonly popup: DocumentPopup,
+    private readonly task: AddTask,
+    private readonly types: readonly ContentType[],
+    /** Leads out of the page, when nothing would be lost or the user has agreed. */
+    private readonly leave: () => void,
+    private readonly finished: () => void,
+  ) {
+    super(h('div', { class: 'addPage' }));
+    this.phone = new Phone(task.documents, task.docType);
+    this.onDispose(() => this.phone.dispose());
+    this.back = { text: 'Back', run: () => void this.goBack() };
+    const offered: ContentType[] = types.length > 1 ? [...types, 'ANY_TYPE'] : [...types];
+    this.type = offered.at(-1) ?? 'ANY_TYPE';
+    const head = h('div', { id: 'fileTypeAndListOptionsContainer' }, this.typeRow);
+    head.hidden = offered.length < 2;
+    this.typeRow.append(...offered.map((type) => this.createTypeOption(type)));
+    this.element.prepend(head, this.sources);
+    this.onDispose(this.selection.events.on('change', () => this.draw()));
+    this.onDispose(() => this.selection.clear());
+    this.acceptDrops();
+    this.chooseType(this.type);
+    this.draw();
+  }
+
+  get title(): string {
+    return this.task.docType || 'Documents';
+  }
+
+  get done(): HeaderButton | null {
+    if (this.isSending) return { text: 'Stop', isPlain: true, run: () => this.task.stop() };
+    const hasFailed = this.selection.files.some(({ fault }) => fault);
+    return { text: hasFailed ? 'Try again' : 'Done', run: () => void this.finish() };
+  }
+
+  private createTypeOption(type: ContentType): HTMLElement {
+    const text = contentTypeText(type);
+    return h(
+      'button',
+      {
+        type: 'button',
+        role: 'tab',
+        class: `contentTypesContainer tessel-doc_${type.toLowerCase()}`,
+        'data-type': type,
+        title: text,
+        'aria-label': text,
+        onclick: () => this.type === type || this.chooseType(type),
+      },
+      h('img', { class: 'contentType', src: commonIcon(type).uri, alt: '' }),
+    );
+  }
+
+  private chooseType(type: ContentType): void {
+    this.type = type;
+    for (const option of this.typeRow.children as HTMLCollectionOf<HTMLElement>) {
+      const isChosen = option.dataset.type === type;
+      option.ariaSelected = String(isChosen);
+      if (isChosen) option.append(this.triangle);
+    }
+    const isSigned =
+      type === 'WRITE' || (type === 'ANY_TYPE' && this.types.includes('WRITE') && this.types.length === 1);
+    this.showSignature(isSigned);
+    const sources = isSigned ? [] : sourcesOf(type, this.types, this.task.options);
+    this.sources.replaceChildren(...sources.map((source) => this.createSource(source)));
+    const takesPhotos = type === 'IMAGE' || (type === 'ANY_TYPE' && this.types.includes('IMAGE'));
+    if (this.task.options.IS_HOSTED_MODE && takesPhotos && !isSigned) void this.offerPhone();
+    this.draw();
+  }
+
+  /** A computer has no camera at hand. */
+  private async offerPhone(): Promise<void> {
+    const { type, sources } = this;
+    if (!(await (this.hasPhone ??= this.phone.isThere())) || this.type !== type || this.disposed) return;
+    const pick = async () => {
+      const status = h('p', { class: 'phoneStatus', role: 'status' }, 'sending notification,please wait...');
+      sources.replaceChildren(status);
+      status.textContent = await this.phone.ask((document) => void this.takeFromPhone(document));
+      return { files: [] };
+    };
+    sources.append(this.createSource({ name: 'camera', caption: 'Your phone', pick }));
+  }
+
+  private async takeFromPhone(document: DocumentEntry): Promise<void> {
+    await this.task.take(document, this.task.documents.addressOf(document));
+    if (!this.selection.files.length) this.finished();
+  }
+
+  private showSignature(isWanted: boolean): void {
+    this.signature?.dispose();
+    this.signature = isWanted ? this.insert(new SignatureArea((error) => surroundings().tell(error)), 0) : null;
+    if (this.signature) this.sources.after(this.signature.element);
+  }
+
+  private createSource(source: Source): HTMLElement {
+    const { name, caption } = source;
+    const picture = sourceIcons[name] ?? commonIcon(name).uri;
+    const isWhite = name in sourceIcons;
+    return h(
+      'button',
+      {
+        type: 'button',
+        class: 'imageOptionContainer',
+        id: `ContntPlg_AttachWgt_${caption.toLowerCase()}`,
+        onclick: () => void this.pick(source),
+      },
+      h('span', { class: 'imageOption' }, h('img', { class: isWhite ? '' : 'inverted', src: picture, alt: '' })),
+      h('span', { class: 'imageOptionLabel' }, caption),
+    );
+  }
+
+  private async pick(source: Source): Promise<void> {
+    try {
+      const { files, description } = await source.pick();
+      this.take(files, description);
+    } catch (error) {
+      surroundings().tell(error);
+    }
+  }
+
+  private take(files: PickedFile[], description = ''): void {
+    if (!files.length || this.disposed) return;
+    const { documents, docType, replaced, options } = this.task;
+    // The document that leaves makes room for the one that comes.
+    const takesOne = replaced !== null || options.IS_PROFILE_IMAGE;
+    const attached = documents.countOf(docType) - (replaced ? 1 : 0);
+    const limits = {
+      types: this.types.length ? this.types : (['ANY_TYPE'] as const),
+      restrictions: documents.restrictions,
+      room: takesOne ? 1 : documents.roomFor(docType),
+      attached,
+    };
+    const before = new Set(this.selection.files);
+    const message = this.selection.add(files, limits, description);
+    if (message) void VeltoAlertBox.getInstance().showAlert(message);
+    const hasFields = fieldsOf(documents.findType(docType)).length > 0;
+    if (!hasFields || surroundings().isOffline()) return;
+    for (const chosen of this.selection.files) if (!before.has(chosen)) void this.extract(chosen);
+  }
+
+  /** What the server reads out of a file saves the user some typing; without it he types. */
+  private async extract(chosen: Chosen): Promise<void> {
+    try {
+      await this.task.extract(chosen);
+      this.rows.get(chosen)?.showDetails();
+    } catch (error) {
+      // Nobody has asked for it. But whoever must sign in now loses the popup, with what he has chosen.
+      if (error instanceof SuiteFailure && error.reason === 'session' && !this.isSending) await this.rescue();
+    }
+  }
+
+  private async rescue(): Promise<void> {
+    this.isSending = true;
+    await this.task.keepWithTransaction(this.selection);
+    this.showSending(false);
+    if (!this.selection.files.length) this.finished();
+  }
+
+  private acceptDrops(): void {
+    const { element } = this;
+    const mark = (on: boolean) => element.classList.toggle('animateDropZone', on);
+    this.listen(element, 'dragover', (event) => {
+      event.preventDefault();
+      mark(true);
+    });
+    this.listen(element, 'dragleave', () => mark(false));
+    this.listen(element, 'drop', (event) => {
+      event.preventDefault();
+      mark(false);
+      this.take([...(event.dataTransfer?.files ?? [])].map((file) => PickedFile.of(file)));
+    });
+  }
+
+  /** Rows stay as they are while their files are at work: the user may be typing in one. */
+  private draw(): void {
+    const { files } = this.selection;
+    for (const [chosen, row] of this.rows)
+      if (!files.includes(chosen)) {
+        row.dispose();
+        this.rows.delete(chosen);
+      }
+    files.forEach((chosen, index) => {
+      const row = this.rows.get(chosen);
+      if (row) row.refresh();
+      else this.rows.set(chosen, this.list.insert(this.createRow(chosen), index));
+    });
+    this.element.classList.toggle('hasFiles', files.length > 0);
+    this.element.classList.toggle('single', files.length === 1);
+    this.popup.refresh();
+  }
+
+  private createRow(chosen: Chosen): FileRow {
+    const { documents, docType, options } = this.task;
+    const isDescribed = options.DESCRIPTION_REQUIRED !== '0';
+    return new FileRow(chosen, documents, docType, isDescribed, {
+      remove: () => this.selection.remove(chosen),
+      crop: () => this.crop(chosen),
+    });
+  }
+
+  private crop(chosen: Chosen): void {
+    /** Only the first end counts: cutting takes a while, in which the user may have left. */
+    const end = (then: () => void) => {
+      if (page.disposed) return;
+      this.popup.open(this);
+      page.dispose();
+      then();
+    };
+    const page = new CropPage(
+      chosen.file,
+      (cropped) => end(() => cropped && this.selection.change(chosen, cropped)),
+      (error) => end(() => surroundings().tell(error)),
+    );
+    this.popup.open(page);
+  }
+
+  private async goBack(): Promise<void> {
+    if (this.isSending) return this.task.stop();
+    const isSigned = this.signature?.isEmpty === false;
+    const question = this.selection.files.length ? discard : isSigned && discardDrawing;
+    if (question && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Discard', 'Stay'))) return;
+    this.leave();
+  }
+
+  /** A signature becomes a file first. Without any file the user hears what is missing. */
+  private async hasFiles(): Promise<boolean> {
+    const { selection, signature } = this;
+    try {
+      if (signature && !selection.files.length) this.take([await signature.read()]);
+      else if (!selection.files.length) await VeltoAlertBox.getInstance().showAlert('Select file(s) to upload.');
+    } catch (error) {
+      surroundings().tell(error);
+    }
+    return selection.files.length > 0;
+  }
+
+  private async finish(): Promise<void> {
+    if (this.isSending) return;
+    // A second tap finds the first one at work.
+    this.isSending = true;
+    this.showSending(await this.hasFiles());
+    if (!this.isSending) return;
+    try {
+      await this.task.send(this.selection);
+    } catch (error) {
+      surroundings().tell(error);
+    }
+    this.showSending(false);
+    if (!this.selection.files.length) this.finished();
+  }
+
+  private showSending(isSending: boolean): void {
+    this.isSending = isSending;
+    this.element.classList.toggle('sending', isSending);
+    if (!this.disposed) this.popup.refresh();
+  }
+}

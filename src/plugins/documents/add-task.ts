@@ -1,0 +1,227 @@
+import { getRandomNumber, messageOf } from '../../base/index.ts';
+import { blankDocument, type DocumentEntry } from '../../contract/index.ts';
+import { SuiteFailure } from '../../net/index.ts';
+import {
+  ContentCache,
+  FileUploader,
+  PickedFile,
+  readNewDocument,
+  refuseServerError,
+  surroundings,
+  uploadIdOf,
+  wrapFile,
+  type DoneEvent,
+  type FileDetails,
+  type FileWrapper,
+  type PluginOptions,
+} from '../core/index.ts';
+import { writeFields } from './details.ts';
+import type { RecordDocuments } from './record-documents.ts';
+import type { Chosen, Selection } from './selection.ts';
+
+/** The whole picture as a data address, for pages that show it at once. */
+function readDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error as Error);
+    reader.readAsDataURL(file);
+  });
+}
+
+const detailsOf = (chosen: Chosen, docType: string): FileDetails => ({
+  docType,
+  description: chosen.description.trim(),
+  metadata: writeFields(chosen.fields),
+  expiresOn: chosen.expiresOn,
+  mayDownload: chosen.mayDownload,
+});
+
+/** A caching id for files that go to the server by themselves. */
+export function noteWaiting(): string {
+  const id = `A${getRandomNumber().toString(36)}`;
+  surroundings().noteWaiting(id);
+  return id;
+}
+
+/** New documents on their way to a record: to the server, or into the device's cache until there is a network. */
+export class AddTask {
+  private uploader: FileUploader | null = null;
+
+  constructor(
+    readonly documents: RecordDocuments,
+    readonly options: PluginOptions,
+    readonly docType: string,
+    /** Document whose place the new one takes. */
+    readonly replaced: DocumentEntry | null,
+    /** Names what the files wait with; null sends them at once. Asked each time: the network comes and goes. */
+    private readonly findCachingId: () => string | null,
+    private readonly done: (event: DoneEvent) => void,
+  ) {}
+
+  /** Stops the file on its way and those behind it; they stay chosen. */
+  stop(): void {
+    this.uploader?.abort();
+  }
+
+  /** Files that have arrived leave the selection. What failed stays, with the reason beside it. */
+  async send(selection: Selection): Promise<void> {
+    const files = [...selection.files];
+    for (const chosen of files) Object.assign(chosen, { fault: '', progress: 0 });
+    selection.changed();
+    if (this.options.IS_PROFILE_IMAGE) return this.sendPicture(files[0]!, selection);
+    const cachingId = this.findCachingId();
+    if (cachingId) await this.keep(files, selection, cachingId);
+    else await this.upload(files, selection);
+  }
+
+  /** So that the files come back with their transaction. Those of a saved record go nowhere before the user says so. */
+  async keepWithTransaction(selection: Selection): Promise<void> {
+    const cachingId = this.findCachingId();
+    if (cachingId) await this.keep([...selection.files], selection, cachingId);
+  }
+
+  /** The user's own picture: it belongs to no record. */
+  private async sendPicture(chosen: Chosen, selection: Selection): Promise<void> {
+    const { file } = chosen;
+    try {
+      const fileUrl = await sendProfileImage(file, surroundings().userId());
+      selection.clear();
+      const { name: fileName, fileType } = file;
+      const event = { docId: '', previousId: '', docType: this.docType, fileName, fileType, fileUrl, document: null };
+      this.done({ ...event, action: 'ADD' });
+    } catch (error) {
+      this.refuse(chosen, selection, error);
+    }
+  }
+
+  private async keep(files: Chosen[], selection: Selection, cachingId: string): Promise<void> {
+    for (const chosen of files) {
+      try {
+        const details = detailsOf(chosen, this.docType);
+        const kept = await ContentCache.getInstance().addFile(chosen.file, this.documents.place, details, cachingId);
+        const { name, fileType } = chosen.file;
+        await this.finish(chosen, selection, {
+          ...blankDocument,
+          id: kept.local_id,
+          name,
+          fileType,
+          ...details,
+        });
+      } catch (error) {
+        this.refuse(chosen, selection, error);
+      }
+    }
+  }
+
+  private refuse(chosen: Chosen, selection: Selection, error: unknown): void {
+    Object.assign(chosen, { fault: messageOf(error), progress: -1 });
+    selection.changed();
+  }
+
+  private async upload(files: Chosen[], selection: Selection): Promise<void> {
+    const byFile = new Map(files.map((chosen) => [chosen.file, chosen]));
+    const uploader = (this.uploader = new FileUploader({
+      progress: (file, percent) => {
+        byFile.get(file)!.progress = percent;
+        selection.changed();
+      },
+      done: (file, answer) => this.finish(byFile.get(file)!, selection, readNewDocument(answer)),
+    }));
+    const { failed } = await uploader.run(files.map((chosen) => this.wrap(chosen)));
+    const left = failed.map(({ file }) => byFile.get(file)!);
+    // Signing in takes the popup away. What was chosen in it goes to the server afterwards.
+    const isSignedOut = failed.some(({ cause }) => cause instanceof SuiteFailure && cause.reason === 'session');
+    if (isSignedOut && !this.options.IS_HOSTED_MODE) return this.keep(left, selection, noteWaiting());
+    left.forEach((chosen, index) => this.refuse(chosen, selection, failed[index]!.error));
+  }
+
+  private wrap(chosen: Chosen): FileWrapper {
+    const { file, docId } = chosen;
+    const { place } = this.documents;
+    const details = detailsOf(chosen, this.docType);
+    if (!docId) return wrapFile(file, uploadIdOf(file), place, details);
+    const data = {
+      docId,
+      refSer: place.refSeries,
+      refId: place.refId,
+      documentType: details.docType,
+      fileType: file.fileType,
+      fileName: file.name,
+      refDescr: details.description || file.name,
+    };
+    const upload = { ACTION: 'SAVE_TRAN_LIKN', OBJ_NAME: place.objName, data: JSON.stringify(data) };
+    return { file, upload, commit: null };
+  }
+
+  private async finish(chosen: Chosen, selection: Selection, document: DocumentEntry): Promise<void> {
+    const { file } = chosen;
+    const fileUrl = file.isImage ? await readDataUrl(await file.read()).catch(() => null) : null;
+    selection.remove(chosen);
+    await this.take({ ...document, name: file.name, fileType: file.fileType }, fileUrl);
+    await file.removeFromDevice().catch(() => {});
+  }
+
+  /** The document belongs to the record now, whatever the one whose place it takes still does. */
+  async take(document: DocumentEntry, fileUrl: string | null): Promise<void> {
+    const entry = { ...document, docType: document.docType || this.docType };
+    try {
+      if (this.replaced) await this.documents.replace(this.replaced.id, entry);
+      else await this.documents.add(entry);
+    } catch (error) {
+      surroundings().tell(error);
+    }
+    this.done({
+      action: this.replaced ? 'REPLACE' : 'ADD',
+      docId: entry.id,
+      previousId: this.replaced?.id ?? '',
+      docType: this.docType,
+      fileName: entry.name,
+      fileType: entry.fileType,
+      fileUrl,
+      document: entry,
+    });
+  }
+
+  /** What a picture says by itself: the server reads the document type's fields out of it. */
+  async extract({ file, fields }: Chosen): Promise<void> {
+    const { objName, refSeries, refId } = this.documents.place;
+    const form = new FormData();
+    form.append('file', await file.read(), file.name);
+    const answer = await surroundings().ask({
+      servlet: this.documents.servlet,
+      parameters: {
+        ACTION: 'EXTRACT_SELECTED_DOCUMENT',
+        isStoreUserImg: 'false',
+        FILE_NAME: file.name,
+        REF_SER: refSeries,
+        REF_ID: refId,
+        OBJ_NAME: objName,
+        DOCUMENT_TYPE: this.docType,
+        FILE_TYPE: file.fileType,
+      },
+      form,
+      quiet: true,
+    });
+    const found = JSON.parse(refuseServerError(answer) || '{}') as Record<string, unknown>;
+    // What the user has typed meanwhile stays.
+    for (const [name, value] of Object.entries(found)) fields[name] ||= String(value ?? '');
+  }
+}
+
+/** A user's picture travels as one of a fixed name and kind. Gives it as a data address. */
+async function sendProfileImage(file: PickedFile, userId: string): Promise<string> {
+  const picture = await createImageBitmap(await file.read());
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: picture.width, height: picture.height });
+  canvas.getContext('2d')!.drawImage(picture, 0, 0);
+  const content = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
+  const sent = PickedFile.of(new File([content!], `${userId}.png`, { type: 'image/png' }));
+  const request = { ACTION: 'UPLOAD_PROFILE_IMG', UPLOAD_ID: sent.id };
+  const upload = { ...request, isStoreUserImg: 'false' };
+  const { failed } = await new FileUploader().run([
+    { file: sent, upload, commit: { ...request, isStoreUserImg: 'true' } },
+  ]);
+  if (failed[0]) throw new Error(`Fail to upload profile image.\n${failed[0].error}`);
+  return canvas.toDataURL('image/png');
+}

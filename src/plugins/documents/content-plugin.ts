@@ -1,0 +1,298 @@
+import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
+import { blankDocument, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
+import { getRandomNumber } from '../../base/index.ts';
+import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { sheets } from '../../styles/index.ts';
+import {
+  ContentCache,
+  contentTypeOf,
+  extensionOf,
+  findContentType,
+  Handlers,
+  isLocalId,
+  surroundings,
+  type ContentType,
+  type DoneEvent,
+  type DoneHandler,
+  type HandlerType,
+  type PageHandler,
+  type Plugin,
+  type PluginData,
+  type PluginOptions,
+} from '../core/index.ts';
+import { AddPage } from './add-page.ts';
+import { AddTask, noteWaiting } from './add-task.ts';
+import { DocumentPopup, type HeaderButton, type PopupPage } from './popup.ts';
+import { RecordDocuments } from './record-documents.ts';
+import { TypeList } from './type-list.ts';
+import { DocUsageLogHelper } from './usage-log.ts';
+import { Viewer } from './viewer/index.ts';
+
+const profileImage = 'Profile image';
+
+/** Says what the popup waits for, or why there is nothing in it. */
+class NotePage extends Widget implements PopupPage {
+  readonly title = '';
+  readonly done = null;
+
+  constructor(
+    text: string,
+    readonly back: HeaderButton,
+  ) {
+    super(h('p', { class: 'pageNote', role: 'status' }, text));
+  }
+}
+
+/** Documents that are given by name, beside any record. */
+class GivenDocuments extends RecordDocuments {
+  override async load(): Promise<void> {}
+}
+
+/** Adds documents to a record, shows them one after the other, replaces and deletes them: all in one popup. */
+export class ContentPlugin implements Plugin {
+  private options: PluginOptions = {};
+  private data: PluginData = {};
+  private documents: RecordDocuments | null = null;
+  private popup: DocumentPopup | null = null;
+  private readonly handlers = new Handlers();
+  private swipes = true;
+  private isOffline = false;
+  private caching = `A${getRandomNumber().toString(36)}`;
+
+  constructor() {
+    sheets.ContentPluginSheet.ensureInjected().catch((error) => surroundings().tell(error));
+  }
+
+  init(options: PluginOptions): void {
+    this.options = { ...this.options, VIEW_ONLY: undefined, ...options };
+    this.documents = null;
+  }
+
+  /** A host that shows the record's documents itself shares what it knows of them. */
+  share(documents: RecordDocuments): void {
+    this.documents = documents;
+  }
+
+  setPluginData(data: PluginData): void {
+    this.data = data;
+  }
+  /** A transaction may name the files that go with it. */
+  setOffline(isOffline: boolean, cachingId = this.caching): void {
+    this.isOffline = isOffline;
+    this.caching = cachingId;
+  }
+  addHandler(handler: DoneHandler | PageHandler, type?: HandlerType): void {
+    this.handlers.add(handler, type);
+  }
+  disableSwipeNavigation(): void {
+    this.swipes = false;
+  }
+
+  /** Names the transaction with which files wait that were added without a network. */
+  getCachingId(): string {
+    return this.caching;
+  }
+
+  dispose(): void {
+    this.popup?.dispose();
+    this.popup = null;
+  }
+
+  private get record(): RecordDocuments {
+    const { CONTENTS: contents } = this.options;
+    if (this.documents) return this.documents;
+    if (!contents?.length) return (this.documents = new RecordDocuments(this.options));
+    this.documents = new GivenDocuments(this.options);
+    this.documents.documents = contents.map(({ ID: id, NAME: name, PAGE_INFO: pages }) => ({
+      ...blankDocument,
+      id,
+      name,
+      fileType: extensionOf(name),
+      pages: typeof pages === 'string' ? pages : String((pages as { selectedPages?: string })?.selectedPages ?? ''),
+    }));
+    return this.documents;
+  }
+
+  private openPopup(): DocumentPopup {
+    this.dispose();
+    const popup = (this.popup = new DocumentPopup());
+    popup.events.on('hide', () => this.dispose());
+    return popup;
+  }
+
+  private readonly close = () => this.dispose();
+  private readonly leaves: HeaderButton = { text: 'Back', run: this.close };
+
+  /** Shows the popup at once, and in it what is ready. */
+  private start(waiting: string, build: (popup: DocumentPopup) => Promise<void>): Widget {
+    const popup = this.openPopup();
+    popup.open(new NotePage(waiting, this.leaves));
+    build(popup).catch((error) => {
+      if (this.popup !== popup) return;
+      this.close();
+      surroundings().tell(error);
+    });
+    return popup;
+  }
+
+  /** A list that a host shares is fresh already. */
+  private async load(): Promise<RecordDocuments> {
+    const { record } = this;
+    if (!record.isLoaded) await record.load();
+    return record;
+  }
+
+  getAddUI(): Widget {
+    return this.start('Getting data', async (popup) => {
+      const { IS_PROFILE_IMAGE: isProfile, PLUGIN_MODE: mode, DOC_TYPE: docType = '' } = this.options;
+      if (isProfile) return this.openAddPage(popup, profileImage, ['IMAGE'], null, this.close);
+      const { types } = await this.load();
+      if (this.popup !== popup) return;
+      if (mode === 'AUTO' && types.length > 1) {
+        const list = new TypeList(this.record, this.leaves, (type) =>
+          this.openType(popup, type, () => popup.open(list)),
+        );
+        popup.open(list);
+      } else if (mode === 'AUTO' && types[0]) this.openType(popup, types[0], this.close);
+      else this.openType(popup, this.record.findType(docType) ?? this.plainType(docType), this.close);
+    });
+  }
+
+  /** For an object whose documents the server does not sort. */
+  private plainType(docType: string): DocumentType {
+    const { CONTENT_TYPE: wanted = [], MAX_ALLOWED: most = 0, ATTACHED: attached = 0 } = this.options;
+    const contentType = wanted.length ? wanted : ['IMAGE', 'PDF'];
+    return { docType, minAttachmentRequired: 0, maxAttachmentAllowed: most, attached, contentType };
+  }
+
+  private openType(popup: DocumentPopup, type: DocumentType, leave: () => void): void {
+    const { docType, contentType, maxAttachmentAllowed: most } = type;
+    if (this.record.roomFor(docType) <= 0) {
+      this.close();
+      const limit = most > 0 ? most : (this.options.MAX_ALLOWED ?? 0);
+      const counted = this.record.countOf(most > 0 ? docType : undefined);
+      void VeltoAlertBox.getInstance().showAlert(
+        `No more attachments allowed.\nMaximum : ${limit}, Attached : ${counted}`,
+      );
+      return;
+    }
+    this.openAddPage(
+      popup,
+      docType,
+      contentType.flatMap((name) => findContentType(name) ?? []),
+      null,
+      leave,
+    );
+  }
+
+  private openAddPage(
+    popup: DocumentPopup,
+    docType: string,
+    types: ContentType[],
+    replaced: DocumentEntry | null,
+    leave: () => void,
+  ): void {
+    const task = new AddTask(
+      this.record,
+      this.options,
+      docType,
+      replaced,
+      () => this.findCachingId(),
+      (event) => this.fire(event),
+    );
+    const goBack = () => {
+      leave();
+      page.dispose();
+    };
+    const page = new AddPage(popup, task, types, goBack, replaced ? goBack : this.close);
+    popup.open(page);
+  }
+
+  /** Files wait with the host's transaction, or for the next network; null where they can go at once. */
+  private findCachingId(): string | null {
+    if (this.isOffline) return this.caching;
+    return this.options.IS_HOSTED_MODE || !surroundings().isOffline() ? null : noteWaiting();
+  }
+
+  getEditUI(): Widget {
+    return this.options.VIEW_ONLY ? this.getViewUI() : this.openViewer(true);
+  }
+  getViewUI(): Widget {
+    return this.openViewer(false);
+  }
+
+  private openViewer(isEdited: boolean): Widget {
+    return this.start('Getting attachments data', async (popup) => {
+      const record = await this.load();
+      if (this.popup !== popup) return;
+      const { docId = '' } = this.data;
+      const { shown } = record;
+      if (!shown.length) return popup.open(new NotePage('There are no documents.', this.leaves));
+      const isAlone = !this.swipes || this.options.SWIPE_NAVIGATION === false;
+      const onlyOne = isAlone ? shown.find(({ id }) => id === docId) : shown.length === 1 ? shown[0] : undefined;
+      if (!isEdited && onlyOne && /^[YR]$/i.test(this.options.AUTO_DOWNLOAD ?? '')) void record.keepForUser(onlyOne);
+      const viewer = new Viewer(popup, record, {
+        docId,
+        isAlone,
+        isDescribed: this.options.DESCRIPTION_REQUIRED !== '0',
+        close: this.close,
+        open: (document) => this.openOnDevice(document),
+        seen: (document, since) => {
+          if (!this.options.IS_HOSTED_MODE && !isLocalId(document.id)) void DocUsageLogHelper.tell(document, since);
+        },
+        edit: isEdited
+          ? {
+              replace: (document) => this.replace(popup, document, () => popup.open(viewer)),
+              remove: (document) => this.remove(document),
+              change: (document) => this.change(document),
+            }
+          : undefined,
+      });
+      // Reading wants all the room there is.
+      popup.toggleSize(true);
+      popup.open(viewer);
+    });
+  }
+
+  private replace(popup: DocumentPopup, document: DocumentEntry, leave: () => void): void {
+    const type = this.record.findType(document.docType) ?? this.plainType(document.docType);
+    const types = type.contentType.flatMap((name) => findContentType(name) ?? []);
+    this.openAddPage(popup, document.docType, types, document, leave);
+  }
+
+  private async remove(document: DocumentEntry): Promise<void> {
+    await this.record.remove(document.id);
+    this.fire({ ...this.eventOf(document), action: 'DELETE' });
+  }
+
+  private async change(document: DocumentEntry): Promise<void> {
+    await this.record.change(document);
+    this.fire({ ...this.eventOf(document), action: 'NONE', document });
+  }
+
+  private eventOf({ id, docType, name, fileType }: DocumentEntry): Omit<DoneEvent, 'action'> {
+    return { docId: id, previousId: '', docType, fileName: name, fileType, fileUrl: null, document: null };
+  }
+
+  /** Hands a document to an app of the device that knows its kind. */
+  private async openOnDevice(document: DocumentEntry): Promise<void> {
+    await this.record.read(document);
+    const path = await ContentCache.getInstance().findPath(document.id);
+    if (!path) throw new Error('This device has no room for the file.');
+    const type = contentTypeOf(document.fileType) ?? 'ANY_TYPE';
+    if (type === 'AR_OBJECT') await nativeShell.exec('OpenARObject', 'open', [path]);
+    else await DeviceFileUtil.openFile(path, type, document.name);
+  }
+
+  private fire(event: DoneEvent): void {
+    this.handlers.fire(event);
+    this.handlers.tellPage('DONE_HANDLER', {
+      FILE_URL: event.fileUrl,
+      DOC_ID: event.docId,
+      DOC_TYPE: event.docType,
+      FILE_NAME: event.fileName,
+      FILE_TYPE: event.fileType,
+      ACTION: event.action,
+    });
+  }
+}

@@ -1,0 +1,107 @@
+import { mdiClose, mdiCrop } from '@mdi/js';
+import { h, icon, Panel } from '../../kit/index.ts';
+import { commonIcon } from '../../styles/index.ts';
+import { extensionOf, type PickedFile } from '../core/index.ts';
+import { DetailPanel } from './details.ts';
+import type { RecordDocuments } from './record-documents.ts';
+import type { Chosen } from './selection.ts';
+
+const longestName = 19;
+
+/** A long name keeps its beginning and its extension. */
+export function shortenName(name: string): string {
+  const extension = extensionOf(name);
+  if (name.length <= longestName) return name;
+  return `${name.slice(0, longestName - (extension.length + 1) - 2)}...${extension}`;
+}
+
+const rounded = (size: number) => Math.round(size * 100) / 100;
+
+export function sizeText(bytes: number): string {
+  const kilobytes = rounded(bytes / 1024);
+  if (!kilobytes) return '';
+  return kilobytes > 1024 ? `${rounded(bytes / 1024 / 1024)} MB` : `${kilobytes} KB`;
+}
+
+/** The picture itself, or the sign of the file's kind. */
+export function drawPreview(file: PickedFile): HTMLImageElement {
+  const { uri } = commonIcon(file.contentType);
+  const image = h('img', { class: 'previewImg', src: uri, alt: '' });
+  if (file.isImage)
+    file.show().then(
+      (address) => {
+        image.src = address;
+        image.classList.add('cropOptionImage');
+      },
+      // The sign stays.
+      () => {},
+    );
+  return image;
+}
+
+interface RowActions {
+  remove(): void;
+  crop(): void;
+}
+
+/** One chosen file: what it is, what the user says about it, and how far it is on its way. */
+export class FileRow extends Panel {
+  private readonly progress = h('progress', { max: 100, 'aria-label': 'Sent' });
+  private readonly note = h('p', { class: 'fileFault', role: 'alert' });
+  private readonly tools: HTMLButtonElement[];
+  private readonly details: DetailPanel;
+
+  constructor(
+    readonly chosen: Chosen,
+    documents: RecordDocuments,
+    docType: string,
+    isDescribed: boolean,
+    actions: RowActions,
+  ) {
+    const { file } = chosen;
+    super(h('div', { class: 'dropFilesFeed' }));
+    const tool = (path: string, title: string, style: string, onclick: () => void, id?: string) =>
+      h(
+        'button',
+        { type: 'button', class: style, id, title, 'aria-label': `${title} ${file.name}`, onclick },
+        icon(path),
+      );
+    this.tools = [tool(mdiClose, 'Remove', 'cancelImg cancelIcon', actions.remove, `IMGID_${file.id}`)];
+    if (file.isImage) this.tools.unshift(tool(mdiCrop, 'Crop', 'cropOption', actions.crop));
+    const about = h(
+      'div',
+      { class: 'fileInfo' },
+      h('span', { class: 'fileName', title: file.name }, shortenName(file.name)),
+      h('span', { class: 'fileSize' }, sizeText(file.size)),
+    );
+    this.element.append(drawPreview(file), about, ...this.tools, this.progress, this.note);
+    const settings = {
+      id: file.id,
+      objName: documents.place.objName,
+      type: documents.findType(docType),
+      restrictions: documents.restrictions,
+      isDescribed,
+    };
+    this.details = new DetailPanel(chosen, settings);
+    if (!this.details.isEmpty) this.add(this.details);
+    this.refresh();
+  }
+
+  /** After the server has read something out of the file. */
+  showDetails(): void {
+    this.details.refresh();
+  }
+
+  /** Follows the file on its way. */
+  refresh(): void {
+    const { progress, fault } = this.chosen;
+    const isOnItsWay = progress >= 0;
+    this.progress.hidden = !isOnItsWay;
+    this.progress.value = progress;
+    // From here on the server works on it, which nobody can measure.
+    if (progress >= 99) this.progress.removeAttribute('value');
+    this.note.textContent = fault;
+    this.note.hidden = !fault;
+    for (const button of this.tools) button.disabled = isOnItsWay;
+  }
+}

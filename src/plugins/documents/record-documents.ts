@@ -1,0 +1,295 @@
+import { Events, formatDate, messageOf, writeLog } from '../../base/index.ts';
+import {
+  blankDocument,
+  documentServlet,
+  isDeletedAnswer,
+  readDocuments,
+  viewerServlet,
+  writeDocuments,
+  type DocumentConfiguration,
+  type DocumentEntry,
+  type DocumentType,
+  type FileRestrictions,
+} from '../../contract/index.ts';
+import { SuiteFailure } from '../../net/index.ts';
+import {
+  ContentCache,
+  isLocalId,
+  refuseServerError,
+  surroundings,
+  type CachedDocument,
+  type PluginOptions,
+  type RecordPlace,
+} from '../core/index.ts';
+
+const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
+const noPrivileges = 'Error : Insufficient Privileges';
+
+/** The pattern of `DocumentEntry.createdAt`. */
+export const documentDate = 'dd-MMM-yyyy HH:mm:ss';
+
+const waitingEntry = (document: CachedDocument): DocumentEntry => ({
+  ...blankDocument,
+  id: document.local_id,
+  name: document.org_file_name,
+  fileType: document.file_type,
+  docType: document.doc_type,
+  description: document.details.description,
+  metadata: document.details.metadata,
+  createdAt: formatDate(new Date(document.timestamp), documentDate),
+});
+
+function withoutNetwork(error: unknown): null {
+  if (error instanceof SuiteFailure && error.reason === 'network') return null;
+  throw error;
+}
+
+/**
+ * The documents of one record: those that the server knows, and those that wait on the device. Without a network it
+ * holds what was seen before. Screens draw from it, and follow its event.
+ */
+export class RecordDocuments {
+  readonly events = new Events<{ change: RecordDocuments }>();
+  /** In the order of the server, new ones behind. */
+  documents: DocumentEntry[] = [];
+  /** Slots that the server defines for the object; none where any document will do. */
+  types: DocumentType[] = [];
+  restrictions: FileRestrictions = {};
+  readonly place: RecordPlace;
+  isLoaded = false;
+  /** What the server has of the record was never seen on this device, and there is no network. */
+  isPartial = false;
+  private isNew: boolean;
+
+  constructor(private readonly options: PluginOptions) {
+    const { OBJ_NAME = '', REF_SERIES = '', REF_ID = '' } = options;
+    this.place = { objName: OBJ_NAME.trim(), refSeries: REF_SERIES.trim(), refId: REF_ID.trim() };
+    this.isNew = !this.place.refId;
+  }
+
+  get servlet(): string {
+    return this.options.VIEW_ONLY ? viewerServlet : documentServlet;
+  }
+
+  private get parameters(): Record<string, string> {
+    const { objName, refSeries, refId } = this.place;
+    const { ENTERPRISE = '', MODULE_NAME = '', EXTRA_REQUEST_DATA = {} } = this.options;
+    const more = Object.entries(EXTRA_REQUEST_DATA).filter(([, value]) => typeof value === 'string');
+    return {
+      ...(Object.fromEntries(more) as Record<string, string>),
+      OBJ_NAME: objName,
+      REF_SER: refSeries,
+      REF_ID: refId,
+      ENTERPRISE: ENTERPRISE.trim(),
+      MODULE: MODULE_NAME,
+    };
+  }
+
+  /** Asks for something of the record, and throws what the server reports with its words. */
+  async ask(action: string, parameters: Record<string, string> = {}): Promise<string> {
+    const answer = await surroundings().ask({
+      servlet: this.servlet,
+      parameters: { ACTION: action, ...this.parameters, ...parameters },
+      method: 'POST',
+      quiet: true,
+    });
+    return refuseServerError(answer);
+  }
+
+  /** Without a network, or where the server fails, what the device has noted of an earlier answer. */
+  private async askNoted<T>(action: string, name: string, read: (text: string) => T): Promise<T | null> {
+    const { notes, isOffline } = surroundings();
+    try {
+      if (isOffline()) throw new SuiteFailure('network', { words: true });
+      const text = await this.ask(action);
+      const answer = read(text);
+      await notes.keep(name, text);
+      return answer;
+    } catch (error) {
+      if (error instanceof SuiteFailure && error.reason === 'session') throw error;
+      const noted = await notes.find(name);
+      if (noted) return read(noted);
+      throw error;
+    }
+  }
+
+  private get listName(): string {
+    return `attachments_list_<${this.place.refSeries}><${this.place.refId}>`;
+  }
+
+  /**
+   * The server knows nothing of a new record. Rejects with words for the user where it refuses; without a network new
+   * documents can be added all the same.
+   */
+  async load(isNew = this.isNew): Promise<void> {
+    this.isNew = isNew;
+    const [documents, configuration, restrictions, waiting] = await Promise.all([
+      isNew ? [] : this.askNoted('DOCUMENT_GET_DATA', this.listName, readDocuments).catch(withoutNetwork),
+      this.askNoted('GET_ATT_CONFIG_DATA', `attch_data_${this.place.objName}`, readConfiguration).catch(withoutNetwork),
+      this.askNoted('FILE_RESTRICTION_DATA', 'FILE_RESTRICTION_DATA', (text) => JSON.parse(text) as FileRestrictions)
+        // Without an answer the server judges for itself.
+        .catch(() => null),
+      ContentCache.getInstance().listWaiting(this.place),
+    ]);
+    this.documents = [...(documents ?? []), ...waiting.map(waitingEntry)];
+    this.types = configuration?.docTypes ?? [];
+    this.restrictions = restrictions ?? {};
+    this.isLoaded = true;
+    this.isPartial = documents === null;
+    this.events.emit('change', this);
+  }
+
+  /** Documents that waited get the server's ids as they arrive there, until the function that it gives is called. */
+  follow(): () => void {
+    return ContentCache.getInstance().events.on('sent', ({ localId, docId }) => {
+      if (!this.documents.some(({ id }) => id === localId)) return;
+      this.documents = this.documents.map((known) => (known.id === localId ? { ...known, id: docId } : known));
+      void this.changed();
+    });
+  }
+
+  /** What the host wants to see of it. */
+  get shown(): DocumentEntry[] {
+    const { DOC_TYPE_ATTACH_FILTER = '', IS_CUSTOM_MENU_IMAGE, REMOVE_DELETED = 'Y' } = this.options;
+    const wanted = DOC_TYPE_ATTACH_FILTER.split(',').filter(Boolean);
+    return this.documents.filter(
+      ({ docType, isDeleted }) =>
+        (!wanted.length || wanted.includes(docType)) &&
+        (!IS_CUSTOM_MENU_IMAGE || docType === 'Icon') &&
+        (!isDeleted || REMOVE_DELETED === 'N'),
+    );
+  }
+
+  /** How many documents count against a limit: of one type, or of all. */
+  countOf(docType?: string): number {
+    const counted = this.documents.filter(({ isDeleted }) => !isDeleted);
+    return counted.filter((entry) => docType === undefined || entry.docType === docType).length;
+  }
+
+  findType(docType: string): DocumentType | undefined {
+    return this.types.find((type) => type.docType.toLowerCase() === docType.trim().toLowerCase());
+  }
+
+  /** How many more documents a type takes; the record's own limit counts too. */
+  roomFor(docType: string): number {
+    const { MAX_ALLOWED = 0 } = this.options;
+    const { maxAttachmentAllowed = 0 } = this.findType(docType) ?? {};
+    return Math.min(
+      MAX_ALLOWED > 0 ? MAX_ALLOWED - this.countOf() : Infinity,
+      maxAttachmentAllowed > 0 ? maxAttachmentAllowed - this.countOf(docType) : Infinity,
+    );
+  }
+
+  /** Whether another document of any type may come. */
+  get isFull(): boolean {
+    const types = this.types.length ? this.types.map(({ docType }) => docType) : [''];
+    return types.every((docType) => this.roomFor(docType) <= 0);
+  }
+
+  async add(document: DocumentEntry): Promise<void> {
+    this.documents = [...this.documents, document];
+    await this.changed();
+  }
+
+  /** The new document takes the place of the old one, which leaves the server. Where that refuses, both are there. */
+  async replace(previousId: string, document: DocumentEntry): Promise<void> {
+    const place = this.documents.findIndex(({ id }) => id === previousId);
+    this.documents = this.documents.toSpliced(place < 0 ? this.documents.length : place, 0, document);
+    await this.changed();
+    await this.remove(previousId);
+  }
+
+  /** Resolves when the document is gone; a refusal rejects with words for the user. */
+  async remove(docId: string): Promise<void> {
+    if (isLocalId(docId)) await this.removeFromDevice(docId);
+    else await this.removeFromServer(docId);
+    this.documents = this.documents.filter(({ id }) => id !== docId);
+    await this.changed();
+  }
+
+  private async removeFromDevice(localId: string): Promise<void> {
+    const cache = ContentCache.getInstance();
+    if (await cache.find(localId)) return cache.remove(localId);
+    await this.load();
+    throw new Error('Another page has sent the document meanwhile. Please try again.');
+  }
+
+  private async removeFromServer(docId: string): Promise<void> {
+    const answer = await surroundings().ask({
+      servlet: documentServlet,
+      parameters: { ACTION: 'REMOVE_ATTACHMENT', ...this.parameters, DOC_ID: docId },
+      method: 'POST',
+      quiet: true,
+    });
+    if (answer.includes(invalidDocument)) throw new Error('Session timeout : Can not delete/replace attachment.');
+    if (answer.includes(noPrivileges)) throw new Error('Insufficient Privileges : No rigths to delete attachment.');
+    if (!isDeletedAnswer(answer)) throw new Error('Fail to delete attachment.');
+  }
+
+  /** Keeps new details of a document. */
+  async change(document: DocumentEntry): Promise<void> {
+    const { id, metadata, description } = document;
+    if (isLocalId(id)) await ContentCache.getInstance().change(id, { metadata, description });
+    else await this.ask('UPDATE_DOC_METADATA', { DOC_ID: id, DOC_METADATA: metadata, REF_DESCR: description });
+    this.documents = this.documents.map((known) => (known.id === id ? document : known));
+    await this.changed();
+  }
+
+  /** Puts a document among the user's own. He has not asked for it, so a failure is no business of his. */
+  async keepForUser({ id, name, docType, description }: DocumentEntry): Promise<void> {
+    const data = { DOC_ID: id, DOC_NAME: name, DOC_TYPE: docType.trim(), SHORT_DESCR: description || name };
+    await this.ask('SAVE_USER_DOC', { DATA: JSON.stringify(data) }).catch((error) =>
+      writeLog(`${name} was not saved for the user: ${messageOf(error)}`),
+    );
+  }
+
+  /** The device's note of the list follows, so that it holds without a network. */
+  private async changed(): Promise<void> {
+    const known = this.documents.filter(({ id }) => !isLocalId(id));
+    this.events.emit('change', this);
+    if (!this.isNew && !this.isPartial) await surroundings().notes.keep(this.listName, writeDocuments(known));
+  }
+
+  /** Address under which the server gives a document. */
+  addressOf({ id, fileType }: Pick<DocumentEntry, 'id' | 'fileType'>): string {
+    return surroundings().addressOf(this.servlet, this.questionFor(id, fileType));
+  }
+
+  private questionFor(docId: string, fileType: string): Record<string, string> {
+    const { ENTERPRISE, MODULE } = this.parameters;
+    return { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: fileType, ENTERPRISE: ENTERPRISE!, MODULE: MODULE! };
+  }
+
+  /** A document's file: from the device where it is there, else from the server, of which a copy stays. */
+  async read({ id, name, fileType }: DocumentEntry, signal?: AbortSignal): Promise<Blob> {
+    const cache = ContentCache.getInstance();
+    const known = await cache.read(id).catch(() => null);
+    if (known) return known;
+    if (isLocalId(id)) throw new Error(`${name} is not on the device any more.`);
+    const parameters = this.questionFor(id, fileType);
+    const file = await surroundings().askFile({ servlet: this.servlet, parameters, quiet: true, signal });
+    await cache.keepCopy(id, name, file);
+    return file;
+  }
+
+  /** Address of a page of the server's that shows an office file. */
+  async findViewer({ id, fileType }: DocumentEntry): Promise<string> {
+    const path = await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), ISVIEWER: 'TRUE' });
+    const parts = path.trim().replaceAll('\\', '/').split('/').map(encodeURIComponent);
+    return surroundings().addressOf(`webqxt/js/ViewerJS/#../../../${parts.join('/')}`);
+  }
+
+  /** Address of the first page of an archive, which the server unpacks. */
+  async findFirstPage({ id, name, fileType }: DocumentEntry): Promise<string> {
+    await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), NO_EXTRACT: 'false' });
+    const folder = [id, name.slice(0, name.lastIndexOf('.'))].map(encodeURIComponent).join('/');
+    return surroundings().addressOf(`extractedFiles/${folder}/index.html`);
+  }
+}
+
+function readConfiguration(text: string): DocumentConfiguration {
+  const configuration = JSON.parse(text) as DocumentConfiguration;
+  if (configuration.EXCEPTION)
+    throw new Error(`Exception while requesting attachments data : ${messageOf(configuration.EXCEPTION)}`);
+  return configuration;
+}

@@ -1,0 +1,66 @@
+import type SignaturePad from 'signature_pad';
+import { h, Widget } from '../../kit/index.ts';
+import { PickedFile } from '../core/index.ts';
+
+/** Takes a signature by finger, pen or mouse. */
+export class SignatureArea extends Widget {
+  private readonly canvas = h('canvas', { 'aria-label': 'Sign here', tabindex: 0 });
+  private pad: SignaturePad | null = null;
+
+  constructor(fail: (error: unknown) => void) {
+    super(h('div', { class: 'signatureArea' }));
+    const clear = h('button', { type: 'button', class: 'signatureClear', onclick: () => this.pad?.clear() }, 'Clear');
+    this.element.append(this.canvas, h('span', { class: 'signatureLine', 'aria-hidden': 'true' }), clear);
+    const size = new ResizeObserver(() => this.fit());
+    size.observe(this.element);
+    this.onDispose(() => size.disconnect());
+    this.onDispose(() => this.pad?.off());
+    import('signature_pad').then(({ default: Pad }) => {
+      if (this.disposed) return;
+      this.pad = new Pad(this.canvas, { penColor: '#1f2933', backgroundColor: '#fff', minWidth: 1, maxWidth: 3 });
+      this.fit();
+    }, fail);
+  }
+
+  /** What was drawn stays at its size when the device is turned. */
+  private fit(): void {
+    const { canvas, pad } = this;
+    const drawn = pad?.toData() ?? [];
+    const ratio = Math.max(window.devicePixelRatio, 1);
+    Object.assign(canvas, { width: canvas.offsetWidth * ratio, height: canvas.offsetHeight * ratio });
+    canvas.getContext('2d')!.scale(ratio, ratio);
+    pad?.clear();
+    pad?.fromData(drawn);
+  }
+
+  get isEmpty(): boolean {
+    return this.pad?.isEmpty() ?? true;
+  }
+
+  /** What is drawn, with a narrow margin: whoever gets a signature wants no empty paper. */
+  private cutOut(): HTMLCanvasElement {
+    const margin = 16;
+    const ratio = this.canvas.width / this.canvas.offsetWidth;
+    const points = this.pad!.toData().flatMap((stroke) => stroke.points);
+    const [left, right, top, bottom] = [
+      Math.min(...points.map(({ x }) => x)) - margin,
+      Math.max(...points.map(({ x }) => x)) + margin,
+      Math.min(...points.map(({ y }) => y)) - margin,
+      Math.max(...points.map(({ y }) => y)) + margin,
+    ].map((place) => Math.round(place * ratio)) as [number, number, number, number];
+    const cut = h('canvas', { width: right - left, height: bottom - top });
+    const pen = cut.getContext('2d')!;
+    pen.fillStyle = '#fff';
+    pen.fillRect(0, 0, cut.width, cut.height);
+    pen.drawImage(this.canvas, -left, -top);
+    return cut;
+  }
+
+  /** Throws where nobody has signed. */
+  async read(): Promise<PickedFile> {
+    if (this.isEmpty) throw new Error('Please provide signature first');
+    const drawn = this.cutOut();
+    const content = await new Promise<Blob | null>((resolve) => drawn.toBlob(resolve, 'image/jpeg', 0.9));
+    return PickedFile.of(new File([content!], 'signature.jpeg', { type: 'image/jpeg' }));
+  }
+}

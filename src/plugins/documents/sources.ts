@@ -1,0 +1,115 @@
+import { cameraFunctions, hasNativeShell, nativeShell } from '../../bridges/index.ts';
+import {
+  contentTypeText,
+  deviceSources,
+  fileTypesOf,
+  PickedFile,
+  type ContentType,
+  type PluginOptions,
+} from '../core/index.ts';
+
+/** Where files come from. */
+export interface Source {
+  /** "camera", "gallery", or the content type that it gives. */
+  name: string;
+  caption: string;
+  /** Pictures of the sense camera come with words of their own. */
+  pick(): Promise<{ files: PickedFile[]; description?: string }>;
+}
+
+const longestName = 60;
+
+const takePhoto = () =>
+  new Promise<string>((resolve, reject) =>
+    cameraFunctions.getPhotoFromCamera(
+      (address) => resolve(String(address ?? '')),
+      (reason) => reject(new Error(String(reason ?? 'The camera gives no picture.'))),
+    ),
+  );
+
+/** A user who leaves the camera has not failed. */
+const leftCamera = (error: unknown) => /cancel|no image|has no access to assets/i.test(String(error));
+
+const camera: Source = {
+  name: 'camera',
+  caption: 'Camera',
+  async pick() {
+    const files = await deviceSources.camera(takePhoto).catch((error) => {
+      if (leftCamera(error)) return [];
+      throw error;
+    });
+    const [file] = files;
+    if (file && file.name.length > longestName)
+      throw new Error(
+        `File name should not be greater than ${longestName} characters.\nFile name : ${file.name}\nLength : ${file.name.length}`,
+      );
+    return { files };
+  },
+};
+
+const gallery: Source = {
+  name: 'gallery',
+  caption: 'Gallery',
+  pick: async () => ({ files: await deviceSources.gallery() }),
+};
+
+interface SensedPhoto {
+  PHOTO_URL?: string;
+  PHOTO_DESCR?: string;
+}
+
+/** The assistant's camera says what it has seen. */
+const senseCamera: Source = {
+  name: 'sensecamera',
+  caption: 'Sense camera',
+  async pick() {
+    const answer = await nativeShell.exec<string>('TesselSenseCamera', 'openTesselSenseCamera', []);
+    const photos = answer ? (JSON.parse(answer) as SensedPhoto[]) : [];
+    if (!photos[0]?.PHOTO_URL) return { files: [] };
+    const description = photos
+      .map(({ PHOTO_DESCR: words }) => words)
+      .filter(Boolean)
+      .join(', ');
+    return { files: [await PickedFile.at(photos[0].PHOTO_URL, { isTemporary: true })], description };
+  },
+};
+
+const extensions = (types: readonly ContentType[]) =>
+  types.includes('ANY_TYPE') ? [] : types.flatMap((type) => fileTypesOf(type).map((file) => `.${file.toLowerCase()}`));
+
+/** The browser's own chooser. */
+function chooseFiles(types: readonly ContentType[], several: boolean): Promise<PickedFile[]> {
+  const input = document.createElement('input');
+  Object.assign(input, { type: 'file', id: 'fileInput', title: 'Choose File', accept: extensions(types).join(',') });
+  input.multiple = several;
+  return new Promise((resolve) => {
+    input.addEventListener('cancel', () => resolve([]));
+    input.addEventListener('change', () => resolve([...(input.files ?? [])].map((file) => PickedFile.of(file))));
+    input.click();
+  });
+}
+
+/** Ways to a file of one kind; of any kind where the type says so. */
+export function sourcesOf(
+  type: ContentType,
+  allowed: readonly ContentType[],
+  { IS_HOSTED_MODE: isHosted, HIDE_GALLARY: noGallery, MULTIPLE_FILE_SELECTION: several = true }: PluginOptions,
+): Source[] {
+  const isAny = type === 'ANY_TYPE';
+  const has = (kind: ContentType) => type === kind || (isAny && allowed.includes(kind));
+  const types = isAny ? allowed : [type];
+  const files: Source = {
+    name: type,
+    caption: isHosted ? `Select File (${contentTypeText(type)})` : isAny ? 'File' : contentTypeText(type),
+    pick: async () => ({
+      files: hasNativeShell() && several ? await deviceSources.files() : await chooseFiles(types, several),
+    }),
+  };
+  if (isHosted) return has('WRITE') && !isAny ? [] : [files];
+  const onlyPictures = types.every((kind) => kind === 'IMAGE' || kind === 'WRITE');
+  return [
+    ...(has('IMAGE') ? [camera, ...(noGallery ? [] : [gallery])] : []),
+    ...(type === 'AI_OBJECT' ? [senseCamera] : []),
+    ...(onlyPictures ? [] : [files]),
+  ];
+}

@@ -1,0 +1,216 @@
+import type { DocumentEntry } from '../../../contract/index.ts';
+import { h, Panel } from '../../../kit/index.ts';
+import { PdfView, ZoomArea } from '../../../media/index.ts';
+import { commonIcon } from '../../../styles/index.ts';
+import { ContentCache, contentTypeOf, isLocalId, surroundings, type ContentType } from '../../core/index.ts';
+import type { RecordDocuments } from '../record-documents.ts';
+
+/** Puts what shows a document into its page, and gives what takes it away again. */
+type Show = (page: DocumentPage, signal: AbortSignal) => Promise<() => void>;
+
+/** A file that the page holds as long as it shows. */
+async function addressOf(page: DocumentPage, signal: AbortSignal, type?: string): Promise<[string, () => void]> {
+  const file = await page.documents.read(page.entry, signal);
+  const address = URL.createObjectURL(type ? file.slice(0, file.size, type) : file);
+  return [address, () => URL.revokeObjectURL(address)];
+}
+
+const showPicture: Show = async (page, signal) => {
+  const [address, letGo] = await addressOf(page, signal);
+  const image = h('img', { class: 'content-plugin-rotatable-image', src: address, alt: page.entry.name });
+  await image.decode().catch(() => {
+    letGo();
+    throw new Error(`${page.entry.name} is no picture that can be shown.`);
+  });
+  const area = new ZoomArea(h('div', { class: 'pictureFrame' }, image));
+  page.put(area.element);
+  return () => {
+    letGo();
+    area.dispose();
+  };
+};
+
+const showPdf: Show = async (page, signal) => {
+  const file = await page.documents.read(page.entry, signal);
+  const place = h('div', { class: 'pdfPlace' });
+  // It needs its size to draw.
+  page.put(place);
+  const view = new PdfView(place);
+  try {
+    await view.show(file, {
+      title: page.entry.name,
+      pages: readPages(page.entry.pages),
+      onFault: (error) => page.fail(error),
+    });
+  } catch (error) {
+    view.dispose();
+    throw error;
+  }
+  return () => view.dispose();
+};
+
+/** A film comes bit by bit, unless the device has it. */
+const showMedia =
+  (tag: 'video' | 'audio'): Show =>
+  async (page, signal) => {
+    const { id } = page.entry;
+    const isOnDevice = isLocalId(id) || surroundings().isOffline() || (await ContentCache.getInstance().findPath(id));
+    const isStreamed = tag === 'video' && !isOnDevice;
+    const [address, letGo] = isStreamed
+      ? [surroundings().addressOf(`rest/stream/${encodeURIComponent(id)}`), () => {}]
+      : await addressOf(page, signal);
+    const player = h(tag, { src: address, controls: true, playsinline: true, preload: 'metadata' });
+    player.addEventListener('error', () => page.fail(new Error(`${page.entry.name} cannot be played on this device.`)));
+    page.put(player);
+    return () => {
+      player.pause();
+      player.removeAttribute('src');
+      player.load();
+      letGo();
+    };
+  };
+
+const showText: Show = async (page, signal) => {
+  const file = await page.documents.read(page.entry, signal);
+  page.put(h('pre', { class: 'plainText', tabindex: 0 }, await file.text()));
+  return () => {};
+};
+
+/** Pages of the suite's own viewer need its session; what an archive brings along must not reach the app. */
+const frameRights = {
+  viewer: 'allow-scripts allow-same-origin allow-popups',
+  archive: 'allow-scripts allow-popups',
+};
+
+const showFrame =
+  (kind: keyof typeof frameRights): Show =>
+  async (page, signal) => {
+    const { documents, entry } = page;
+    if (surroundings().isOffline()) throw new Error(`${entry.name} shows only with a network.`);
+    const address = await (kind === 'archive' ? documents.findFirstPage(entry) : documents.findViewer(entry));
+    signal.throwIfAborted();
+    page.put(
+      h('iframe', {
+        class: 'documentViewer',
+        src: address,
+        title: entry.name,
+        sandbox: frameRights[kind],
+        allowfullscreen: true,
+      }),
+    );
+    return () => {};
+  };
+
+/** What nobody here can show is named; the device may have an app for it. */
+const showCard: Show = async (page) => {
+  page.put(
+    h(
+      'div',
+      { class: 'htmlFileName' },
+      h('img', { src: commonIcon(page.type).uri, alt: '' }),
+      h('span', {}, page.entry.name),
+    ),
+  );
+  return () => {};
+};
+
+const shows: Partial<Record<ContentType, Show>> = {
+  IMAGE: showPicture,
+  PDF: showPdf,
+  VIDEO: showMedia('video'),
+  AUDIO: showMedia('audio'),
+  TXT: showText,
+  OO_WORD: showFrame('viewer'),
+  OO_SPREADSHEET: showFrame('viewer'),
+  OO_PRESENTATION: showFrame('viewer'),
+  MS_WORD: showFrame('viewer'),
+  MS_EXCEL: showFrame('viewer'),
+  MS_PRESENTATION: showFrame('viewer'),
+  ZIP: showFrame('archive'),
+};
+
+/** "1,3-5" names four pages. Parts that are none are left out. */
+export function readPages(text: string): number[] {
+  return text.split(',').flatMap((part) => {
+    const [first = NaN, last = first] = part.split('-').map(Number);
+    return first >= 1 && last >= first ? Array.from({ length: last - first + 1 }, (_, index) => first + index) : [];
+  });
+}
+
+/** One document of the strip. It holds its file only while the user is near. */
+export class DocumentPage extends Panel {
+  readonly type: ContentType | undefined;
+  private loading: AbortController | null = null;
+  private end = () => {};
+  private angle = 0;
+
+  constructor(
+    readonly documents: RecordDocuments,
+    /** As it is known by now. */
+    public entry: DocumentEntry,
+  ) {
+    super(
+      h('div', { class: 'documentPage', id: entry.id, 'data-doctype': entry.docType, 'data-fileName': entry.name }),
+    );
+    this.type = contentTypeOf(entry.fileType);
+    if (this.type === 'IMAGE') this.element.dataset.contentType = 'image';
+    this.onDispose(() => this.unload());
+  }
+
+  put(content: HTMLElement): void {
+    this.element.replaceChildren(content);
+  }
+
+  /** A second call does nothing while the first one holds. */
+  async load(): Promise<void> {
+    if (this.loading) return;
+    const { signal } = (this.loading = new AbortController());
+    this.put(h('p', { class: 'pageNote', role: 'status' }, 'Loading'));
+    try {
+      const end = await ((this.type && shows[this.type]) ?? showCard)(this, signal);
+      if (signal.aborted) end();
+      else this.end = end;
+    } catch (error) {
+      if (!signal.aborted) this.fail(error);
+    }
+  }
+
+  /** Says in the document's place what went wrong, with the way to try again. */
+  fail(error: unknown): void {
+    const again = () => {
+      this.unload();
+      void this.load();
+    };
+    const words = error instanceof Error ? error.message : String(error);
+    this.put(
+      h(
+        'div',
+        { class: 'pageNote', role: 'alert' },
+        h('p', {}, words),
+        h('button', { type: 'button', onclick: again }, 'Try again'),
+      ),
+    );
+  }
+
+  unload(): void {
+    this.loading?.abort();
+    this.loading = null;
+    this.end();
+    this.end = () => {};
+    this.element.replaceChildren();
+  }
+
+  rotate(degrees: number): void {
+    const image = this.element.querySelector<HTMLElement>('.content-plugin-rotatable-image');
+    if (!image) return;
+    this.angle += degrees;
+    image.setAttribute('rotate-angle', String(this.angle));
+    image.style.setProperty('--angle', `${this.angle}deg`);
+    image.classList.toggle('sideways', Math.abs(this.angle / 90) % 2 === 1);
+  }
+
+  /** Whether a finger that goes sideways looks round in the document itself. */
+  get takesSwipes(): boolean {
+    return this.element.querySelector('.zoom-area.zoomed, video, audio') !== null;
+  }
+}

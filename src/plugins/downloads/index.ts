@@ -1,0 +1,94 @@
+import { mdiDownload } from '@mdi/js';
+import { parseXml, VeltoGlobal } from '../../base/index.ts';
+import { deviceFolders, DeviceFileUtil } from '../../bridges/index.ts';
+import { h, icon, Widget } from '../../kit/index.ts';
+import { ContentPlugin } from '../documents/index.ts';
+
+export { copyToDevice, findDeviceCopy } from './device-copy.ts';
+
+/** Tells what a download behind the page is doing. */
+export class DownloadInfoPanel extends Widget {
+  private static instance: DownloadInfoPanel | undefined;
+  static getInstance(): DownloadInfoPanel {
+    return (this.instance ??= new DownloadInfoPanel());
+  }
+
+  downloading = false;
+  private readonly text = h('span', { class: 'downloadInfoLabel', role: 'status' });
+  private readonly bar = h('progress', { class: 'downloadProBar', max: 100, value: 0, 'aria-label': 'Downloaded' });
+  private readonly barPlace = h('div', { class: 'proBarContainer', hidden: true }, this.bar);
+  private readonly picture = h('button', {
+    type: 'button',
+    class: 'downloadImg',
+    hidden: true,
+    'aria-label': 'Download',
+  });
+  private readonly percent = h('span', {}, '0%');
+  private readonly percentPlace = h('span', { hidden: true }, '| ', this.percent);
+
+  private constructor() {
+    super(h('div', { class: 'containerOfDownloadInfo' }));
+    this.picture.append(icon(mdiDownload));
+    this.element.append(h('div', {}, this.text, this.barPlace), h('div', {}, this.picture, this.percentPlace));
+  }
+
+  setInfoText(text: string): void {
+    this.text.textContent = text;
+  }
+  showDownloadPicture(isShown: boolean): void {
+    this.picture.hidden = !isShown;
+  }
+  showBar(): void {
+    this.barPlace.hidden = this.percentPlace.hidden = false;
+  }
+  setProgress(percent: number): void {
+    this.bar.value = percent;
+    this.percent.textContent = `${Math.floor(percent)}%`;
+  }
+  hideProgress(): void {
+    this.barPlace.hidden = this.percentPlace.hidden = true;
+    this.setProgress(0);
+  }
+  addDownloadHandler(run: () => void): void {
+    this.listen(this.picture, 'click', run);
+  }
+}
+
+/** What a device keeps apart from its other apps is of no use to one that edits tables. */
+const handedOut = ['OO_SPREADSHEET', 'OO_PRESENTATION', 'MS_EXCEL'];
+
+const isIos = () => VeltoGlobal.getInstance().deviceOS === 'iOS';
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+const toDownloads = (path: string) => DeviceFileUtil.moveFile(path, deviceFolders.public, nameOf(path));
+
+/** The last step of a download that a page has started: the file opens, or goes where the user finds it. */
+export async function onDownloadSuccess(path: string, fileType: string): Promise<void> {
+  const isOnPhone = VeltoGlobal.getInstance().callerInterface === 'MOBILE' && !isIos();
+  const isKeptApart = path.includes('base/cache/downloads/file');
+  if (isOnPhone && isKeptApart && handedOut.includes(fileType)) await toDownloads(path);
+  else await DeviceFileUtil.openFile(path, fileType);
+}
+
+/** The same for a table that the app has written. */
+export async function onExportFileExists(path: string): Promise<void> {
+  if (isIos()) await DeviceFileUtil.openFile(path, 'MS_EXCEL');
+  else await toDownloads(path);
+}
+
+const films = ['swf', 'avi'];
+
+/**
+ * Documents of a record out of `<DOC_INFO_LIST><DOC_INFO id="D5" type="avi" name="…"/></DOC_INFO_LIST>`. The first film
+ * shows first, and a swipe leads to the others.
+ */
+export function showMediaDocuments(answer: string): void {
+  const infos = [...(parseXml(answer).getElementsByTagName('DOC_INFO_LIST')[0]?.children ?? [])];
+  const contents = infos.map((info) => {
+    const [id = '', type = '', name = ''] = ['id', 'type', 'name'].map((told) => info.getAttribute(told) ?? '');
+    return { ID: id, NAME: name || `${id}.${type}`, type };
+  });
+  const plugin = new ContentPlugin();
+  plugin.init({ CONTENTS: contents, VIEW_ONLY: true, SWIPE_NAVIGATION: true });
+  plugin.setPluginData({ docId: contents.find(({ type }) => films.includes(type.toLowerCase()))?.ID });
+  plugin.getViewUI();
+}

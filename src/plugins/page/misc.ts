@@ -1,0 +1,87 @@
+import { messageOf } from '../../base/index.ts';
+import { deviceFolders, DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
+import { documentServlet } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { askFile, downloadPicture, findPicture, suiteAddress } from '../../net/index.ts';
+import { extensionOf, readOptions, type MetadataKey } from '../core/index.ts';
+import { AttachmentsPlugin, ContentPlugin } from './plugins.ts';
+
+type Told = (value: unknown) => void;
+type Data = Partial<Record<MetadataKey | 'DOCUMENT_ID' | 'NAME' | 'DOCUMENT_TYPE', unknown>>;
+
+const optionsOf = (data: Data, ...names: MetadataKey[]) =>
+  readOptions(names.filter((name) => data[name] !== undefined).map((name) => [name, data[name]]));
+
+let single: AttachmentsPlugin | undefined;
+let images: AttachmentsPlugin | undefined;
+
+const ofImages = [
+  'OBJ_NAME', 'REF_SERIES', 'REF_ID', 'DOC_TYPE', 'HOST_URL', 'IS_HOSTED_MODE', 'ENABLE_SINGLE_IMAGE',
+  'DOC_TYPE_ATTACH_FILTER', 'ENTERPRISE',
+] as const; // prettier-ignore
+
+export const misc = {
+  previewSingleDocument(data: Data): void {
+    const { DOCUMENT_ID: id, NAME: name, DOCUMENT_TYPE: type } = data;
+    if (!id || !name) return console.error('Document id or document name is empty');
+    single ??= new AttachmentsPlugin();
+    single.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'ENTERPRISE', 'AUTO_DOWNLOAD'));
+    single.previewFile(String(id), String(name), String(type ?? extensionOf(String(name))), false);
+  },
+  previewMultipleDocument(data: Data): void {
+    const plugin = new ContentPlugin();
+    plugin.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
+    plugin.getViewUI();
+  },
+  /** A picture that the device keeps from the first time on. */
+  getCachedImage(url: string, id: string, kind: string): HTMLImageElement {
+    const image = h('img', { alt: '' });
+    const path = `${deviceFolders.base}/images/${kind}_${encodeURIComponent(id)}`;
+    const find = async () => {
+      const kept = await findPicture(path);
+      if (kept) return kept;
+      await downloadPicture(url, path);
+      return findPicture(path);
+    };
+    find().then(
+      (address) => (image.src = address ?? url),
+      (error) => {
+        console.error(`Exception in window[defaultNamespace].misc.getCachedImage [${messageOf(error)}]`);
+        image.src = url;
+      },
+    );
+    return image;
+  },
+  requestImageArray(data: Data, success: Told, failure: Told): void {
+    images ??= new AttachmentsPlugin();
+    images.initWith(optionsOf(data, ...ofImages));
+    images.requestImageArray(success, failure);
+  },
+};
+
+type FileTold = (error: string | null, path: string | null) => void;
+const downloads = 'base/downloads';
+
+/** Page scripts hear the error first; one of both is always null. */
+const tellFile = (work: Promise<string>, callback: FileTold) =>
+  void work.then(
+    (path) => callback(null, path),
+    (error) => callback(messageOf(error), null),
+  );
+
+async function download(servlet: string, folder: string, fileName: string): Promise<string> {
+  const file = await askFile({ servlet, quiet: true });
+  await nativeShell.files.write(`${folder}/${fileName}`, file);
+  return DeviceFileUtil.getFileUrl(folder, fileName);
+}
+
+export const file = {
+  downloadFile(docId: string, folder: string | null, fileName: string, callback: FileTold): void {
+    const address = suiteAddress(documentServlet, { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: 'png' });
+    tellFile(download(address, folder || downloads, fileName), callback);
+  },
+  downloadFileURL: (path: string, folder: string | null, fileName: string, callback: FileTold) =>
+    tellFile(download(path, folder || downloads, fileName), callback),
+  fileExists: (folder: string | null, fileName: string, callback: FileTold) =>
+    tellFile(DeviceFileUtil.getFileUrl(folder || downloads, fileName), callback),
+};

@@ -1,0 +1,133 @@
+import { plainAlert } from '../../base/index.ts';
+import { h, Popup, Widget } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import type { AttachmentsPlugin as Attachments } from '../attachments/index.ts';
+import type { HandlerType, PageHandler, Plugin, PluginData, PluginOptions } from '../core/index.ts';
+import { fail, PluginMetadata } from './metadata.ts';
+
+type Told = ((value: unknown) => void) | undefined;
+
+const tell = (answer: Promise<unknown>, success: Told, failure: Told) =>
+  void answer.then(success, (error) => failure?.(error instanceof Error ? error.message : String(error)));
+
+/** A plugin for page scripts. They get its place at once; its code comes when the first of them asks for it. */
+export class PagePlugin<P extends Plugin> {
+  protected plugin: Promise<P>;
+  private readonly place = new Widget(h('div', { class: 'pluginPlace' }));
+
+  constructor(load: () => Promise<P>) {
+    this.plugin = load();
+    this.plugin.catch((error) => tellFailure(error));
+  }
+
+  get mObj(): Widget {
+    return this.place;
+  }
+
+  /** Calls reach the plugin in their order. */
+  protected run(work: (plugin: P) => void): void {
+    this.plugin = this.plugin.then((plugin) => {
+      work(plugin);
+      return plugin;
+    });
+    this.plugin.catch(() => {});
+  }
+
+  /** Told in the words of the app's own hosts. */
+  initWith(options: PluginOptions): void {
+    this.run((plugin) => plugin.init(options));
+  }
+  init(metadata: unknown): void {
+    if (!(metadata instanceof PluginMetadata))
+      fail('given metadata is not window[defaultNamespace].metadata.PluginMetadata.');
+    try {
+      this.initWith((metadata as PluginMetadata).read());
+    } catch (error) {
+      plainAlert(`Exception while extracting metadata : ${String(error)}`);
+    }
+  }
+
+  /** A popup shows by itself. */
+  private show(create: (plugin: P) => Widget): Widget {
+    this.run((plugin) => {
+      const ui = create(plugin);
+      if (!(ui instanceof Popup)) this.place.element.replaceChildren(ui.element);
+    });
+    return this.place;
+  }
+  getAddUI(): Widget {
+    return this.show((plugin) => plugin.getAddUI());
+  }
+  getEditUI(): Widget {
+    return this.show((plugin) => plugin.getEditUI());
+  }
+  getViewUI(): Widget {
+    return this.show((plugin) => plugin.getViewUI());
+  }
+
+  setOffline(isOffline: boolean): void {
+    this.run((plugin) => plugin.setOffline(isOffline));
+  }
+  addHandler(handler: PageHandler, type: unknown): void {
+    this.run((plugin) => plugin.addHandler(handler, type ? (String(type) as HandlerType) : undefined));
+  }
+  setPluginData(data: PluginData): void {
+    this.run((plugin) => plugin.setPluginData(data));
+  }
+  dispose(): void {
+    this.run((plugin) => plugin.dispose());
+  }
+  getWrappedObject(): Promise<P> {
+    return this.plugin;
+  }
+}
+
+export class AttachmentsPlugin extends PagePlugin<Attachments> {
+  constructor() {
+    super(async () => new (await import('../attachments/index.ts')).AttachmentsPlugin());
+  }
+
+  requestImagesInfoArray(success: Told, failure: Told): void {
+    tell(
+      this.plugin.then((plugin) => plugin.requestImagesInfoArray()),
+      success,
+      failure,
+    );
+  }
+  requestImageArray(success: Told, failure: Told): void {
+    const images = this.plugin.then(async (plugin) =>
+      (await plugin.requestImagesInfoArray()).map(({ DOC_ID, FILE_TYPE }) =>
+        plugin.createImageElement(DOC_ID, FILE_TYPE),
+      ),
+    );
+    tell(images, success, failure);
+  }
+  /** A picture whose tap gives its data: its id, type and address. */
+  createImageElement(docId: string, docType: string, _name: unknown, _ui: unknown, success: Told, failure: Told) {
+    const image = h('img', { 'data-doc-id': docId, 'data-file-type': docType, alt: '' });
+    this.plugin.then(
+      (plugin) => (image.src = plugin.createImageElement(docId, docType).src),
+      (error) => failure?.(String(error)),
+    );
+    image.addEventListener('click', () => success?.({ DOC_ID: docId, DOC_TYPE: docType, FILE_URL: image.src }));
+    return image;
+  }
+  previewFile(docId: string, fileName: string, docType: string, swipes?: boolean): void {
+    this.run((plugin) => plugin.previewFile(docId, fileName, docType, swipes === true));
+  }
+}
+
+export class ContentPlugin extends PagePlugin<InstanceType<typeof import('../documents/index.ts').ContentPlugin>> {
+  constructor() {
+    super(async () => new (await import('../documents/index.ts')).ContentPlugin());
+  }
+  disableSwipeNavigation(): void {
+    this.run((plugin) => plugin.disableSwipeNavigation());
+  }
+}
+
+export class UsagePlugin extends PagePlugin<InstanceType<typeof import('../usage/index.ts').VeltoUsagePlugin>> {
+  constructor() {
+    super(async () => new (await import('../usage/index.ts')).VeltoUsagePlugin());
+  }
+}

@@ -1,0 +1,57 @@
+import { DialogPopup, Widget as KitWidget, widgetOf } from '../../kit/index.ts';
+import { fail } from './metadata.ts';
+
+const px = (length: number | string) => (typeof length === 'number' ? `${length}px` : length);
+
+/** A widget of the app, as page scripts handle it. */
+export class Widget {
+  constructor(readonly mObj: KitWidget) {}
+  static asWidget = (element: HTMLElement): Widget => new Widget(new KitWidget(element));
+
+  getElement = (): HTMLElement => this.mObj.element;
+  getParent = (): HTMLElement | null => this.mObj.element.parentElement;
+  setWidth = (width: number | string) => void (this.mObj.element.style.width = px(width));
+  setHeight = (height: number | string) => void (this.mObj.element.style.height = px(height));
+  setPixelSize(width: number, height: number): void {
+    this.setWidth(width);
+    this.setHeight(height);
+  }
+  setStyleName = (style: string) => void (this.mObj.element.className = style);
+  addStyleName = (style: string) => this.mObj.element.classList.add(...style.split(/\s+/).filter(Boolean));
+  removeStyleName = (style: string) => this.mObj.element.classList.remove(...style.split(/\s+/).filter(Boolean));
+  getWrappedObject = (): KitWidget => this.mObj;
+}
+
+interface Showing {
+  show?(): void;
+  hide?(): void;
+}
+
+/** A popup of the app or, with two flags, a new one: whether it hides by itself, and whether it dims the page. */
+export class PopupPanel {
+  readonly mObj: KitWidget & Showing;
+
+  constructor(...given: unknown[]) {
+    if (given.length === 2) this.mObj = new DialogPopup({ glass: given[1] ? 'bgGlass' : undefined }, Boolean(given[0]));
+    else if (given.length === 1) this.mObj = given[0] as KitWidget;
+    else fail('Invalid arguments for PopupPanel.');
+  }
+  add(part: KitWidget | HTMLElement | Widget): void {
+    const inner = part instanceof Widget ? part.getWrappedObject() : widgetOf(part);
+    this.mObj.element.append(inner.element);
+  }
+  /** One of a plugin shows by itself as soon as there is something in it. */
+  show = () => this.mObj.show?.();
+  hide = () => this.mObj.hide?.();
+  /** Every popup stands in the middle. */
+  center = () => this.show();
+  getElement = (): HTMLElement => this.mObj.element;
+  setPopupPosition(left: number, top: number): void {
+    Object.assign(this.mObj.element.style, { margin: '0', left: px(left), top: px(top) });
+  }
+  setModal(isModal: boolean): void {
+    if (isModal) this.mObj.element.dataset.glass ??= 'bgGlass';
+    else delete this.mObj.element.dataset.glass;
+  }
+  getWrappedObject = () => this.mObj;
+}

@@ -1,0 +1,245 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { startSession } from '../../test/session.ts';
+import { replacePlainAlert, VeltoGlobal } from '../base/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { appSurroundings } from './app-surroundings.ts';
+import { AttachmentsPlugin } from './attachments/index.ts';
+import { ContentCache } from './core/content-cache.ts';
+import { syncLocalIds } from './core/send.ts';
+import { setSurroundings } from './core/surroundings.ts';
+import { ContentPlugin } from './documents/index.ts';
+import { installNamespace } from './page/index.ts';
+import type { DoneEvent, PluginOptions } from './index.ts';
+
+let suite: TestSuite;
+let told = '';
+const record: PluginOptions = {
+  OBJ_NAME: 'sales_order',
+  REF_SERIES: 'S-ORD',
+  REF_ID: 'SO-1001',
+  PLUGIN_MODE: 'AUTO',
+};
+
+beforeEach(() => {
+  suite = startSession();
+  setSurroundings(appSurroundings);
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  replacePlainAlert((message) => (told = message));
+  document.body.replaceChildren();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const tiles = () => [...document.querySelectorAll<HTMLElement>('.attachedFile')].map(({ title }) => title);
+
+async function show(options: PluginOptions = {}) {
+  const plugin = new AttachmentsPlugin();
+  const events: DoneEvent[] = [];
+  plugin.addHandler({ onDone: (event) => void events.push(event) });
+  plugin.init({ ...record, ...options });
+  document.body.append(plugin.getEditUI().element);
+  await expect.poll(() => document.querySelector('.attachmentStrip')).toBeTruthy();
+  return { plugin, events };
+}
+
+async function drop(...files: File[]): Promise<void> {
+  const dataTransfer = new DataTransfer();
+  for (const file of files) dataTransfer.items.add(file);
+  await expect.poll(() => document.querySelector('.addPage')).toBeTruthy();
+  document.querySelector('.addPage')!.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+}
+async function choose(docType: string, ...names: string[]): Promise<void> {
+  await button('Add new attachment.').click();
+  await page.getByRole('button', { name: docType }).click();
+  await drop(...names.map((name) => new File([name], name)));
+}
+
+test('files that are refused stay chosen beside their reason; the others have arrived', async () => {
+  const { events } = await show();
+  await choose('Other documents', 'one.pdf', 'two.pdf');
+  suite.try('errors', { match: 'UPLOAD_D0CMENT' });
+  await button('Done').click();
+  await expect.element(page.getByText('Description : Set by a trial.')).toBeVisible();
+  expect([tiles(), page.getByText('one.pdf').elements().length]).toEqual([['two.pdf'], 1]);
+  await button('Try again').click();
+  await expect.poll(tiles).toEqual(['two.pdf', 'one.pdf']);
+  expect(events.map(({ action, fileName }) => `${action} ${fileName}`)).toEqual(['ADD two.pdf', 'ADD one.pdf']);
+  expect(document.querySelector('.contentPluginPopup')).toBeNull();
+});
+
+test('a replaced document makes room for the new one, and stays where the server refuses to let it go', async () => {
+  const { events } = await show({ REF_ID: 'SO-1140', DOC_TYPE_ATTACH_FILTER: 'Delivery note', MAX_ALLOWED: 7 });
+  expect(button('Add new attachment.').elements()).toEqual([]);
+  const replaceFirst = async (name: string) => {
+    document.querySelector<HTMLElement>('.attachedFile')!.click();
+    await button('Replace').click();
+    await drop(new File([name], name));
+    await button('Done').click();
+  };
+  await replaceFirst('new.pdf');
+  await expect.poll(tiles).toEqual(['new.pdf', 'second-page.png']);
+  await button('Back').click();
+  suite.try('errors', { match: 'REMOVE_ATTACHMENT' });
+  await replaceFirst('newer.pdf');
+  await expect.poll(() => told).toContain('The server refused this.');
+  expect(tiles()).toEqual(['newer.pdf', 'new.pdf', 'second-page.png']);
+  expect(events.map(({ action }) => action)).toEqual(['REPLACE', 'REPLACE']);
+});
+
+test('whoever has to sign in again loses no file', async () => {
+  await show();
+  await choose('Other documents', 'note.pdf');
+  suite.try('session', { match: 'UPLOAD_PROFILE_IMG' });
+  await button('Done').click();
+  const waiting = async () => (await ContentCache.getInstance().listOwn()).map(({ org_file_name: name }) => name);
+  await expect.poll(waiting).toEqual(['note.pdf']);
+  expect(localStorage.getItem(`MAYA@${location.host}_ATTACH_CACHING_IDS`)).toMatch(/^A\w+$/);
+});
+
+test('what was chosen for a transaction comes back with it after the next sign-in', async () => {
+  const { plugin } = await show({ REF_ID: 'R1' });
+  plugin.setOffline(true, 'A1');
+  suite.try('session', { match: 'EXTRACT_SELECTED_DOCUMENT', times: 2 });
+  await choose('Delivery note', 'one.pdf', 'two.pdf');
+  await expect.poll(tiles).toEqual(['one.pdf', 'two.pdf']);
+  expect(await ContentCache.getInstance().listUnder(['A1'])).toHaveLength(2);
+});
+
+test('a file whose answer was lost waits when the network has gone too, and the server takes it once', async () => {
+  await show({ REF_ID: 'SO-1003' });
+  await choose('Other documents', 'lost.pdf');
+  suite.try('half', { match: 'UPLOAD_D0CMENT' });
+  await button('Done').click();
+  await expect.element(page.getByText('The answer came only in part.')).toBeVisible();
+  VeltoGlobal.getInstance().offline = true;
+  await button('Try again').click();
+  await expect.poll(tiles).toEqual(['lost.pdf']);
+  VeltoGlobal.getInstance().offline = false;
+  expect(document.querySelector('.waitingMark')).toBeTruthy();
+  await syncLocalIds((await ContentCache.getInstance().listOwn()).map(({ caching_key: key }) => key));
+  expect(document.querySelector('.waitingMark')).toBeNull();
+  document.body.replaceChildren();
+  await show({ REF_ID: 'SO-1003' });
+  expect(tiles()).toEqual(['lost.pdf']);
+});
+
+test('the second tap of a double tap is not for the button that has come in its place', async () => {
+  await show();
+  await choose('Other documents', 'note.pdf');
+  suite.try('delay', { match: 'UPLOAD_PROFILE_IMG' });
+  const done = document.querySelector('#ContentPlugin_initUI_Done')!;
+  const { left, top, width, height } = done.getBoundingClientRect();
+  await button('Done').click();
+  await expect.poll(() => done.textContent).toBe('Stop');
+  expect(document.elementFromPoint(left + width / 2, top + height / 2)).not.toBe(done);
+  await expect.poll(tiles).toEqual(['note.pdf']);
+});
+
+test('without a network, what was seen is there, and a record never seen takes new files', async () => {
+  const open = async () => {
+    document.querySelector<HTMLElement>('.attachedFile[title="gate.txt"]')!.click();
+    await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
+    await button('Back').click();
+  };
+  await show({ REF_ID: 'SO-1140' });
+  await open();
+  document.body.replaceChildren();
+  suite.network = false;
+  await show({ REF_ID: 'SO-1140' });
+  await open();
+  document.body.replaceChildren();
+  const { plugin } = await show({ REF_ID: 'SO-1002' });
+  await expect.element(page.getByText('Earlier documents show when there is a network.')).toBeVisible();
+  plugin.setOffline(true, 'A1');
+  await choose('Other documents', 'late.pdf');
+  await button('Done').click();
+  await expect.poll(tiles).toEqual(['late.pdf']);
+});
+
+test('keys lead from one document to the next; what an archive brings along cannot reach the app', async () => {
+  await show({ REF_ID: 'SO-1140' });
+  document.querySelector<HTMLElement>('.attachedFile[title="gate.txt"]')!.click();
+  await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
+  await expect.element(page.getByText('4 of 7')).toBeVisible();
+  await expect
+    .poll(() => document.querySelector('iframe[title$=zip]')?.getAttribute('sandbox'))
+    .toBe('allow-scripts allow-popups');
+});
+
+test('a signature needs a stroke', async () => {
+  await show();
+  await button('Add new attachment.').click();
+  await page.getByRole('button', { name: 'Signature' }).click();
+  await button('Done').click();
+  await expect.poll(() => told).toBe('Please provide signature first');
+  const canvas = document.querySelector<HTMLElement>('.signatureArea canvas')!;
+  const { left, top } = canvas.getBoundingClientRect();
+  const pen = { isPrimary: true, bubbles: true, buttons: 1, pressure: 0.5 };
+  const draw = (type: string, place: number) =>
+    canvas.dispatchEvent(new PointerEvent(type, { ...pen, clientX: left + place, clientY: top + place }));
+  draw('pointerdown', 30);
+  draw('pointermove', 90);
+  draw('pointerup', 90);
+  await button('Done').dblClick();
+  await expect.poll(tiles).toContain('signature.jpeg');
+  expect(tiles().filter((name) => name === 'signature.jpeg')).toHaveLength(1);
+});
+
+test('at a computer the phone takes the picture', async () => {
+  const { events } = await show({ IS_HOSTED_MODE: true });
+  await button('Add new attachment.').click();
+  await page.getByRole('button', { name: 'Delivery note' }).click();
+  await page.getByText('Your phone').click();
+  await expect.element(page.getByText('NOTIFICATION SENT ON YOUR DEVICE. PLEASE CHECK.')).toBeVisible();
+  await expect.poll(tiles).toContain('photo.png');
+  expect(events).toMatchObject([{ action: 'ADD', docType: 'Delivery note', fileType: 'png' }]);
+  expect(document.querySelector('.contentPluginPopup')).toBeNull();
+});
+
+test('page scripts find the plugins on the window', async () => {
+  installNamespace();
+  type Page = {
+    veltoplugin: {
+      enums: Record<string, Record<string, unknown>>;
+      metadata: Record<string, new (value?: unknown) => Metadata>;
+      plugins: Record<string, new () => PagePlugin>;
+    };
+  };
+  type Metadata = { put(key: unknown, value: unknown): void };
+  type PagePlugin = {
+    init(metadata: unknown): void;
+    getViewUI(): { element: HTMLElement };
+    requestImagesInfoArray(take: (images: unknown[]) => void): void;
+  };
+  const { enums, metadata, plugins } = (window as unknown as Page).veltoplugin;
+  const told = new metadata.PluginMetadata!();
+  const put = (key: string, value: unknown) => told.put(enums.MetadataKey![key], new metadata.MetadataValue!(value));
+  for (const [key, value] of Object.entries({ ...record, REF_ID: 'SO-1140' })) put(key, value);
+  const plugin = new plugins.AttachmentsPlugin!();
+  expect(() => plugin.init({})).toThrow();
+  plugin.init(told);
+  document.body.append(plugin.getViewUI().element);
+  await expect.poll(tiles).toHaveLength(7);
+  const images = await new Promise<unknown[]>((resolve) => plugin.requestImagesInfoArray(resolve));
+  expect(images).toMatchObject([
+    { FILE_NAME: 'delivery-note.png', FILE_TYPE: 'png' },
+    { FILE_NAME: 'second-page.png' },
+  ]);
+});
+
+test('the picture of a user goes to the server in its two steps', async () => {
+  const plugin = new ContentPlugin();
+  const events: DoneEvent[] = [];
+  plugin.addHandler({ onDone: (event) => void events.push(event) });
+  plugin.init({ IS_PROFILE_IMAGE: true });
+  plugin.getAddUI();
+  const canvas = new OffscreenCanvas(4, 4);
+  canvas.getContext('2d')!.fillRect(0, 0, 4, 4);
+  await drop(new File([await canvas.convertToBlob()], 'me.png'));
+  await button('Done').click();
+  await expect.poll(() => events).toMatchObject([{ action: 'ADD', fileUrl: expect.stringMatching(/^data:image/) }]);
+  const steps = suite.requests.map(({ url, body }) => /isStoreUserImg=(\w+)/.exec(url + body)?.[1]).filter(Boolean);
+  expect(steps).toEqual(['false', 'true']);
+});

@@ -1,0 +1,123 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { defineScreen, type AppScreen, type ScreenName } from '../../base/index.ts';
+import type { LinkRequest } from '../../contract/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { formattedValue, groupArrayMain } from './page-glue/formatting.ts';
+import { pageFunctions } from './page-glue/index.ts';
+import * as texts from './page-glue/tile-texts.ts';
+import { getRowFeedData, invokeDashboardLink } from './links.ts';
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSession('MAYA');
+  localStorage.userName = 'MAYA';
+});
+
+test.each([
+  [23_456_789, 'RS', '₹ 2.35 Cr'],
+  ['150000', 'RS', '₹ 1.50 L'],
+  [999, 'RS', '₹ 999'],
+  [2345678.9, 'MAX_FR_DIG_2', '₹ 23,45,678.9'],
+  [12.3456, '%', '12.35 %'],
+  [7, undefined, 7],
+  [0, 'RS', ' '],
+])('the figure %s as "%s"', (value, format, expected) => {
+  expect(formattedValue(value, format)).toBe(expected);
+});
+
+test('rows are grouped key by key, dates in their order', () => {
+  const row = (REGION: string, VISIT_DATE: string, N: number) => ({ REGION, REGION_NAME: `${REGION}!`, VISIT_DATE, N });
+  const rows = [row('N', '20260305', 1), row('S', '20260101', 2), row('N', '20260104', 3), row('N', '20260305', 4)];
+  const groups = groupArrayMain(rows, ['', 'REGION', 'VISIT_DATE'], true);
+  expect(groups.map(({ REGION, REGION_NAME, id }) => [REGION, REGION_NAME, id])).toEqual([
+    ['N', 'N!', 0],
+    ['S', 'S!', 0],
+  ]);
+  const [north] = groups as unknown as [
+    { children: { VISIT_DATE: string; collapsed: boolean; children: { N: number }[] }[] },
+  ];
+  expect(north.children.map((day) => [day.VISIT_DATE, day.collapsed, day.children.map(({ N }) => N)])).toEqual([
+    ['20260104', true, [3]],
+    ['20260305', true, [1, 4]],
+  ]);
+});
+
+const customer = (CUST_CODE: string, CUST_TYPE: string, LISTED = 'N') => ({ CUST_CODE, CUST_TYPE, LISTED });
+const keepToday = (...CUSTOMERS: object[]) =>
+  (localStorage.TodaysServlet_MAYA = JSON.stringify({
+    CALL_DETAILS: CUSTOMERS.length ? [{ EVENT_DATE: '01/01/2027', PLACES: [{ CUSTOMERS }, {}] }] : [],
+    MY_CALLLIST_COUNT: [{ OPTION_TYPE: 'CUSTOMER', OPTION_VALUE: '12' }],
+  }));
+
+test('texts of the tiles', () => {
+  expect([texts.getTodaysDashboardStatus('CUST_TYPE'), texts.getCallListCount('Customer')]).toEqual([
+    'Not visited yet',
+    'No Customers',
+  ]);
+  keepToday(customer('1', 'D'), customer('2', 'D'), customer('3', 'W'));
+  expect(texts.getTodaysDashboardStatus('CUST_TYPE')).toBe(' Doctors : 2,  Wholesaler : 1, ');
+  expect(texts.getTodaysDashboardStatus('LISTED')).toBe(' Unlisted : 3');
+  expect(texts.getCallListCount('Customer')).toBe('Total Call List : 12\n');
+  expect(texts.getUserActSummary('CALL_LIST_COUNT')).toBe('');
+  localStorage.UserActSummary_MAYA = JSON.stringify({ userActSummary: { NO_OF_PLACES: 3, NO_OF_TAGS: 0 } });
+  const kinds = ['PTE_COUNT', 'PTE_MSG', 'TAGS_COUNT', 'TAGS_MSG', 'CALL_LIST_COUNT', 'OTHER'];
+  expect(kinds.map(texts.getUserActSummary)).toEqual([3, 'place(s)', '', 'No Tags', 'No Customers', '']);
+  localStorage.offlineDataIDList = 'a, b';
+  expect([texts.getAutoSyncStatus('PENDING'), texts.getAutoSyncStatus('FAILED')]).toEqual([
+    '2 Transaction(s) Pending',
+    'No Failed Transaction',
+  ]);
+});
+
+test('whom to call on a day is kept once each, until a day without calls', () => {
+  localStorage['01/01/2027_StrgCode'] = '1';
+  keepToday(customer('1', 'D'), customer('2', 'D'));
+  texts.updateCacheDCRData('TodaysServlet', {});
+  expect(localStorage['01/01/2027_StrgCode']).toBe('1,2');
+  keepToday();
+  texts.updateCacheDCRData('TodaysServlet', {});
+  expect(localStorage['01/01/2027_StrgCode']).toBeUndefined();
+});
+
+test.each([
+  [{ status: 'Success', A: 1, B: 2 }, '2'],
+  [[1, 2, 3], '3'],
+  [{ reponse: 'loading' }, '0'],
+])('the count of %j is %s', (data, count) => {
+  texts.updateCacheDatamodel('S', data);
+  expect(localStorage.S_COUNT_MAYA).toBe(count);
+});
+
+test('documents come one after another, from the end of the list', async () => {
+  Object.assign(window, { _getHostURL: () => '' });
+  const asked = vi.spyOn(nativeShell.files, 'info').mockResolvedValue(null);
+  const list = ['A', 'B', 'C'].map((id) => ({ DOC_ID: id, FILE_NAME: `${id}.pdf`, DOC_TYPE: 'pdf' }));
+  suite.try('status500', { match: 'DOC_ID=B' });
+  await new Promise<void>((done) => pageFunctions.downloadInBatch(list, done));
+  delete (window as { _getHostURL?: unknown })._getHostURL;
+  const order = suite.requests.flatMap(({ url }) => /DOC_ID=(\w)/.exec(url)?.[1] ?? []);
+  expect([order, list, asked.mock.calls[0]![0]]).toEqual([['C', 'B', 'A'], [], 'base/cache/downloads/files/C.pdf']);
+});
+
+test.each<[string, Partial<LinkRequest['linkInfo']>, string, ScreenName, object]>([
+  ['a record', { TargetObject: 'sales_order' }, 'SO-1001:', 'editor', { mode: 'V', keyValues: 'SO-1001:' }],
+  ['a new record', { TargetObject: 'sales_order', LinkType: 4 }, '', 'editor', { mode: 'A', presets: { cust: 'C1' } }],
+  ['an object', { TargetObject: 'sales_order' }, '', 'object', { presets: { cust: 'C1' } }],
+])('a link leads to %s', async (_, linkInfo, pkFieldValue, name, start) => {
+  const opened = vi.fn();
+  for (const screen of ['editor', 'object', 'componentDashboard'] as const)
+    defineScreen(screen, async () => (...args: unknown[]) => {
+      opened(screen, ...args);
+      return { screenKey: '', enter() {}, close() {} } as AppScreen;
+    });
+  const link = { LinkType: '1', LinkTitle: 'Link', TargetObject: '', ...linkInfo };
+  const request = { linkInfo: link, pkFieldValue, objName: '', isAnyRowSelected: true, feedData: 'cust:C1' };
+  await Promise.all([invokeDashboardLink(request), invokeDashboardLink(request)]);
+  expect(opened).toHaveBeenCalledExactlyOnceWith(name, expect.objectContaining({ objName: 'sales_order' }), start);
+});
+
+test('a row in a link', () => {
+  expect(getRowFeedData('a:1, b : 2 ,c')).toEqual({ a: '1', b: '2', c: '' });
+});

@@ -1,0 +1,56 @@
+import { messageOf, openScreen, plainAlert, VeltoConstants, type AppScreen, type Screens } from '../../base/index.ts';
+import { ComponentElement, DashboardLoader, FilterLoader, openComponentPopup } from '../../bridges/bundle/index.ts';
+import type { DashboardEvent } from '../../contract/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { offerPages } from './page-list.ts';
+import { leaveForDashboard } from './way-back.ts';
+
+/** Where a dashboard is this narrow, its filters need the whole screen. */
+const narrow = '(max-width: 600px)';
+
+/** A dashboard of the component bundle as a screen. Title, pages and, on a phone, the filters are the screen's part. */
+export class VeltoCompMobReport extends WallToWallPanel {
+  override readonly isWide = true;
+  private readonly component: ComponentElement;
+
+  constructor(private readonly dashboard: Screens['componentDashboard'][0]) {
+    super(dashboard.title);
+    const { name, pages } = dashboard;
+    // A page of the app's own dashboard stands for it, so that the way home leads here again.
+    if (pages) this.screenKey = 'M_Dashboard';
+    const loader = new DashboardLoader(name, `dashboard_${name}`);
+    loader.parameters = { userID: VeltoConstants.userId, filterOutside: String(matchMedia(narrow).matches) };
+    loader.listener = (event) => this.answer(event as DashboardEvent);
+    this.component = this.addToContent(new ComponentElement(loader));
+    if (pages && pages.length > 1)
+      offerPages(this, pages, (page) => {
+        openScreen('dashboard', 'Dashboard', page).catch((error) => plainAlert(messageOf(error)));
+      });
+  }
+
+  override enter(): void {
+    super.enter();
+    void this.component.open();
+  }
+
+  override onBack(): void {
+    leaveForDashboard(this);
+  }
+
+  /** The dashboard writes its subtitle itself. */
+  private answer({ id, value = '' }: DashboardEvent): void {
+    if (id === 'title') this.setTitle(value);
+    else if (id === 'filter') this.openFilter();
+  }
+
+  /** The dashboard follows its filters by itself when they are applied. */
+  private openFilter(): void {
+    const loader = new FilterLoader(this.dashboard.name, 'veltoDBMobReportFilterPanel');
+    const popup = openComponentPopup(loader, '', 'Filter');
+    popup.element.id = 'veltoDBMobReportFilterPopup';
+    loader.listener = () => popup.dispose();
+  }
+}
+
+export const openComponentDashboard = (dashboard: Screens['componentDashboard'][0]): AppScreen =>
+  new VeltoCompMobReport(dashboard);

@@ -1,0 +1,74 @@
+import { messageOf, writeLog } from '../../../base/index.ts';
+import { nativeShell } from '../../../bridges/index.ts';
+import type { DataModelRequest } from '../../../contract/index.ts';
+import { isNetworkPoor } from '../../../net/index.ts';
+import { _downloadFiles } from './documents.ts';
+
+/** Data models that the native shell keeps; only some shells do. */
+interface DataModelStore {
+  getDefaultDataModel(
+    name: string,
+    scopeKey: string,
+    scopeParams: string,
+    isRefresh: boolean,
+    success: (answer: unknown) => void,
+    failure: (reason: unknown) => void,
+  ): void;
+}
+const store = () => (window as { datamodel?: DataModelStore }).datamodel;
+
+/**
+ * "SITE=S1&YEAR=2026": the parameters that a data model is cut by, in their own order. A "/" would end its file's name.
+ */
+export function getScopeKey(names = '', parameters = ''): string {
+  const wanted = names.split('&').filter(Boolean);
+  return parameters
+    .split('&')
+    .map((pair) => pair.split('='))
+    .flatMap(([name, value = '']) =>
+      wanted.filter((one) => one === name).map(() => `${name}=${value.replaceAll('/', '~')}`),
+    )
+    .join('&');
+}
+
+/** Asks the shell for a data model. Where it has none, the component looks elsewhere. */
+export function callDataModel(
+  { dataModelName, datasourceKey, scopeParams = '', scopeKey, isRefresh }: DataModelRequest,
+  onAnswer: (key: string, answer: unknown) => void,
+  onFailure: () => void,
+): void {
+  const models = store();
+  if (!models) return onFailure();
+  models.getDefaultDataModel(
+    dataModelName,
+    getScopeKey(scopeKey, scopeParams),
+    `${scopeParams}&`,
+    isRefresh,
+    (answer) => onAnswer(datasourceKey, answer),
+    () => onFailure(),
+  );
+}
+
+/** The player of presentations asks for the brands, and their pictures come to the device. */
+export function callPresDataModel(isRefresh: boolean): void {
+  const told = (answer: unknown) => {
+    _downloadFiles(String(answer));
+    nativeShell
+      .exec('PresentationPlayer', 'getIndexData', [answer])
+      .catch((error) => writeLog(`No player of presentations: ${messageOf(error)}`));
+  };
+  store()?.getDefaultDataModel('brands_index_dm', '', '&', isRefresh, told, (reason) =>
+    writeLog(`No index of presentations: ${String(reason)}`),
+  );
+}
+
+export const checkNetwork = (answer: (isGood: boolean) => void): void =>
+  void isNetworkPoor().then((isPoor) => answer(!isPoor));
+
+/** Where there is no position, nothing is answered. */
+export function getCurrentLatLongPosition(answer: (position: { latitude: number; longitude: number }) => void): void {
+  nativeShell.position().then(
+    ({ latitude, longitude }) => answer({ latitude, longitude }),
+    (error) => writeLog(`Exception in getCurrentLatLongPosition: [${messageOf(error)}`),
+  );
+}

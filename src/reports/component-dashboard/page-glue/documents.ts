@@ -1,0 +1,217 @@
+import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
+import { deviceFolders, DeviceFileUtil, nativeShell } from '../../../bridges/index.ts';
+import { documentServlet } from '../../../contract/index.ts';
+import { askFile, suiteAddress, tellFailure } from '../../../net/index.ts';
+import type { ContentEntry, DoneEvent, PluginOptions } from '../../../plugins/index.ts';
+
+interface LibraryConfiguration {
+  objName?: string;
+  title?: string;
+  refId?: string;
+  refSer?: string;
+  docLinkOpt?: string;
+}
+
+const documents = () => import('../../../plugins/documents/index.ts');
+
+/** Adds documents to the content library. The named method of the caller hears of each. */
+export async function saveDocInContentLibrary(
+  caller: Record<string, (done: DoneEvent) => void>,
+  method: string,
+  configuration?: LibraryConfiguration,
+): Promise<void> {
+  const { objName, title, refId, refSer, docLinkOpt } = configuration ?? {};
+  const options: PluginOptions = {
+    REF_ID: refId || 'TRD',
+    REF_SERIES: refSer || 'COLPST',
+    OBJ_NAME: configuration ? (objName ?? '') : 'content_library',
+    DOC_TYPE: configuration ? (title ?? '') : 'Content Library',
+    DOC_LINK_OPT: docLinkOpt || 'DOC_CONTENT',
+    EXPIRY_DATE_REQUIRED: 'Y',
+    CACHE_OPT: 'Y',
+    REF_DESCR_PLACEHOLDER: 'Description (For tags use #)',
+    IS_CLM: true,
+    CONTENT_TYPE: ['IMAGE', 'PDF', 'VIDEO', 'ZIP'],
+  };
+  try {
+    const plugin = new (await documents()).ContentPlugin();
+    plugin.init(options);
+    const onDone = (done: DoneEvent) => {
+      try {
+        caller[method]?.(done);
+      } catch (error) {
+        writeLog(`${method} has not taken the document: ${messageOf(error)}`);
+      }
+    };
+    plugin.addHandler({ onDone }, 'DONE_HANDLER');
+    plugin.getAddUI();
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+
+/** Plugins as page scripts know them. */
+interface PagePlugins {
+  plugins?: { SharePlugin?: new () => { initWith(options: object): void; getAddUI(): unknown } };
+  misc?: { previewSingleDocument?(data: object): void };
+}
+const namespace = () => (window as { veltoplugin?: PagePlugins }).veltoplugin ?? {};
+
+export function openSharePlugin(text: string, contents: ContentEntry[]): void {
+  const { SharePlugin } = namespace().plugins ?? {};
+  if (!SharePlugin) return plainAlert('This feature is not yet implemented in mobile edition.');
+  const plugin = new SharePlugin();
+  plugin.initWith({ POST_DESCR: text, CONTENTS: contents, IS_CLM: true });
+  plugin.getAddUI();
+}
+
+/** Tells who has looked at documents, and for how long. */
+export async function displayUsageDetailsLog(documentIds: string): Promise<void> {
+  try {
+    const plugin = new (await import('../../../plugins/usage/index.ts')).VeltoUsagePlugin();
+    plugin.init({ DOC_IDS: documentIds });
+    plugin.getAddUI();
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+
+export async function previewMultipleDocuments(contents: ContentEntry[]): Promise<void> {
+  try {
+    const plugin = new (await documents()).ContentPlugin();
+    plugin.init({ IS_HOSTED_MODE: true, VIEW_ONLY: false, CONTENTS: contents });
+    plugin.getViewUI();
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+export const previewSingleDocument = (data: object): void => namespace().misc?.previewSingleDocument?.(data);
+
+/** Whether the app runs on a device, which keeps files; else the browser does. */
+const isOnDevice = () => '_getHostURL' in window;
+
+/** Offers an address as a download of the browser. */
+export function downloadURI(address: string, fileName: string): void {
+  const link = Object.assign(document.createElement('a'), { href: address, download: fileName });
+  document.body.append(link);
+  link.click();
+  link.remove();
+}
+
+async function fetchToDevice(servlet: string, folder: string, fileName: string): Promise<string> {
+  const file = await askFile({ servlet, quiet: true });
+  await nativeShell.files.write(`${folder}/${fileName}`, file);
+  return DeviceFileUtil.getFileUrl(folder, fileName);
+}
+
+type FileTold = (path: string | false) => void;
+
+/** Brings a document to the device and tells where it lies, or false. With `isPreview` the user hears nothing. */
+export async function downloadFile(
+  id: string,
+  fileName: string,
+  type: string,
+  isPreview: boolean,
+  tell?: FileTold,
+  isForced = false,
+): Promise<void> {
+  const address = suiteAddress(documentServlet, { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type });
+  if (!isOnDevice()) return downloadURI(address, fileName);
+  const { documents: folder } = deviceFolders;
+  const alert = (text: string) => isPreview || plainAlert(text);
+  let path: string | false = false;
+  try {
+    if (!isForced && (await DeviceFileUtil.fileExists(folder, fileName))) {
+      path = await DeviceFileUtil.getFileUrl(folder, fileName);
+      alert('File already exists');
+    } else {
+      path = await fetchToDevice(address, folder, fileName);
+      alert(`Downloaded file "${fileName}"`);
+    }
+  } catch (error) {
+    writeLog(`${fileName} was not downloaded: ${messageOf(error)}`);
+    alert('Download Failed');
+  }
+  tell?.(path);
+}
+
+interface BatchDocument {
+  DOC_ID: string;
+  FILE_NAME: string;
+  DOC_TYPE: string;
+}
+let batch: BatchDocument[] = [];
+let onBatchDone: (() => void) | undefined;
+
+/** Downloads a list from its end, one after another, and empties it. One that fails does not stop the others. */
+export function downloadInBatch(list?: BatchDocument[], done?: () => void): void {
+  if (list) [batch, onBatchDone] = [list, done];
+  const next = batch.pop();
+  if (!next) return onBatchDone?.();
+  void downloadFile(next.DOC_ID, next.FILE_NAME, next.DOC_TYPE, true, recallFunc);
+}
+export function recallFunc(result: string | false): void {
+  writeLog(result ? 'File downloaded' : 'File download failed');
+  downloadInBatch();
+}
+
+/** A picture from a path of the server, unless the device has it. */
+export async function downloadFileFromURL(path: string, folderId: string, fileId: string): Promise<void> {
+  const folder = [deviceFolders.documents, folderId].filter(Boolean).join('/');
+  const fileName = `${fileId}.png`;
+  try {
+    if (!(await DeviceFileUtil.fileExists(folder, fileName))) await fetchToDevice(path, folder, fileName);
+  } catch (error) {
+    writeLog(`${fileName} was not downloaded: ${messageOf(error)}`);
+  }
+}
+
+interface PresentationIndex {
+  result?: { status?: string };
+  INDEX?: { BRANDS?: { BRAND_CODE: string; IMG_FOLDER: string; DOWNLOAD_IMG_URL: string }[] };
+}
+
+/** Pictures of all brands that can be presented. */
+export function _downloadFiles(answer: string): void {
+  if (!isOnDevice()) return;
+  const { result, INDEX } = JSON.parse(answer) as PresentationIndex;
+  if (result?.status !== 'Success') return;
+  for (const { DOWNLOAD_IMG_URL, IMG_FOLDER, BRAND_CODE } of INDEX?.BRANDS ?? [])
+    void downloadFileFromURL(DOWNLOAD_IMG_URL, IMG_FOLDER, BRAND_CODE);
+}
+
+/** Hands a spreadsheet that a component has made to the user. */
+export async function exportToFile(result: { data?: BlobPart; filename?: string }): Promise<void> {
+  if (!result.data) return;
+  const fileName = result.filename || 'export.xlsx';
+  try {
+    await DeviceFileUtil.handOut(new Blob([result.data], { type: 'application/vnd.ms-excel' }), fileName, 'MS_EXCEL');
+    plainAlert(`${fileName} exported successfully.`);
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+
+interface AttachmentPanels {
+  getAttachmentsPluginUI?(data: Record<string, string | boolean>): HTMLElement | null;
+}
+const thumbnails = { DOC_TYPE: '', THUMBNAIL_WIDTH: '30px', THUMBNAIL_HEIGHT: '30px', IS_HOSTED_MODE: true };
+const panelOf = (data: Record<string, string>) =>
+  (window as AttachmentPanels).getAttachmentsPluginUI?.({ ...thumbnails, ...data }) ?? null;
+
+/** The element in which the user adds documents to a record. */
+export const addAttachment = (OBJ_NAME: string, REF_SER: string, REF_ID: string): HTMLElement | null =>
+  panelOf({ OBJ_NAME, REF_SER, REF_ID, UI: 'A', MAX_WIDTH: '100%' });
+
+/** Shows the documents of the record that the tapped element names, and opens the first. */
+export function showAttachment(element: Element): void {
+  const REF_ID = element.getAttribute('name');
+  if (!REF_ID) return plainAlert('No attachment found');
+  const panel = panelOf({ OBJ_NAME: 'sell_planning', REF_SER: 'PAT-F', REF_ID, UI: 'V', MAX_WIDTH: '100px' });
+  document.getElementById('attPluginMainPanel')?.remove();
+  if (!panel) return;
+  document.getElementById('attachment-content')?.append(panel);
+  panel.querySelector<HTMLElement>('.attachedFile.card-img')?.click();
+  const image = document.getElementById(element.id);
+  if (image instanceof HTMLImageElement) image.src = image.src.replace('doc-white', 'doc-blue');
+}

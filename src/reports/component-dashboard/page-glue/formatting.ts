@@ -1,0 +1,72 @@
+/** Grouped as in India: 23,45,678. */
+export const numFormat = (value: number | string, mostDigits: number): string =>
+  Number(value).toLocaleString('en-IN', { minimumFractionDigits: 0, maximumFractionDigits: mostDigits });
+
+const steps: [from: number, sign: string][] = [
+  [10_000_000, 'Cr'],
+  [100_000, 'L'],
+  [1000, 'K'],
+];
+const inRupees = (value: number | string): string => {
+  const [from, sign] = steps.find(([least]) => Number(value) >= least) ?? [];
+  return from ? `${(Number(value) / from).toFixed(2)} ${sign}` : String(value);
+};
+
+const manyDigits = 'MAX_FR_DIG_';
+
+/** A figure of a tile: "RS" short in rupees, "MAX_FR_DIG_2" whole in rupees, "%". Nothing and zero leave a blank. */
+export function formattedValue(value: number | string, format = ''): string | number {
+  if (!(Number(value) > 0)) return ' ';
+  if (format === 'RS') return `₹ ${inRupees(value)}`;
+  if (format.startsWith(manyDigits)) return `₹ ${numFormat(value, Number(format.slice(manyDigits.length)) || 0)}`;
+  return format === '%' ? `${Number(value).toFixed(2)} %` : value;
+}
+
+type Row = Record<string, unknown>;
+export interface Group extends Row {
+  id: number;
+  collapsed: boolean;
+  children: (Row | Group)[];
+}
+
+/** A group's own columns bear the key's name, or begin or end beside it: CUST, CUST_NAME. */
+export const checkPropForGroup = (name: string, key: string): boolean => name === key || name.includes(`${key}_`);
+
+const part = (row: Row, key: string, isOfGroup: boolean): Row =>
+  Object.fromEntries(Object.entries(row).filter(([name]) => checkPropForGroup(name, key) === isOfGroup));
+
+export const getItemByKey = (list: Row[], key: string, value: unknown): Row | undefined =>
+  list.find((item) => String(item[key]) === String(value));
+
+/** Ascending: numbers and dates by the whole number that they begin with. The given list stays as it is. */
+export function SORT<Item extends Row>(list: Item[], key: string, type: string): Item[] {
+  const valueOf = (item: Item) => (type === 'number' ? parseInt(String(item[key]), 10) : item[key]) as number;
+  return [...list].sort((one, other) => (valueOf(one) < valueOf(other) ? -1 : valueOf(one) > valueOf(other) ? 1 : 0));
+}
+
+/** Groups by the key at a place of the list, and within each group by the keys behind it. */
+export function groupArray(rows: Row[], keys: string[], level: number, collapsed = false): Group[] {
+  const key = keys[level];
+  if (key === undefined) return [];
+  const groups = new Map<string, Group>();
+  for (const row of rows) {
+    const value = String(row[key]);
+    let group = groups.get(value);
+    if (!group) {
+      group = { ...part(row, key, true), id: level - 1, collapsed, children: [] };
+      groups.set(value, group);
+    }
+    group.children.push({ ...part(row, key, false), collapsed });
+  }
+  const next = keys[level + 1];
+  if (next)
+    for (const group of groups.values()) {
+      const children = groupArray(group.children, keys, level + 1, collapsed);
+      group.children = next.includes('DATE') ? SORT(children, next, 'number') : children;
+    }
+  return [...groups.values()];
+}
+
+/** The first entry of the list is none of the keys. */
+export const groupArrayMain = (rows: Row[], keys: string[], collapsed: boolean): Group[] =>
+  groupArray(rows, keys, 1, collapsed);

@@ -1,0 +1,113 @@
+import { openScreen, plainAlert, writeLog } from '../../../base/index.ts';
+import { MenuEntry } from '../../../contract/index.ts';
+import { h, VeltoAlertBox } from '../../../kit/index.ts';
+import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
+import { findEntry } from '../../../objects/index.ts';
+import './status.css';
+
+/** What the suite says of an appointment or a patient's family line that was changed. */
+interface StatusAnswer {
+  /** "P" and "W" report a change; all others say nothing to the user. */
+  type: string;
+  description: string;
+  patient_name?: string[];
+  doctor_name?: string[];
+  member_name?: string;
+}
+
+let hiding: ReturnType<typeof setTimeout> | undefined;
+
+/** A message that goes by itself. */
+function showInBar(message: string): void {
+  let bar = document.getElementById('snackbar');
+  if (!bar) document.body.append((bar = h('div', { id: 'snackbar', role: 'status' })));
+  bar.textContent = message;
+  bar.className = 'show';
+  clearTimeout(hiding);
+  hiding = setTimeout(() => {
+    bar.classList.remove('show');
+    bar.textContent = '';
+  }, 3000);
+}
+
+/** The dashboard loads its data again, as if the user had asked for it. */
+function refreshDashboard(): void {
+  const button = document.getElementById('qvRefreshIcon');
+  if (button) button.click();
+  else writeLog('No dashboard shows that could be refreshed.');
+}
+
+const folder = 'assets/images/svg';
+function turnTickGreen(id: string): void {
+  const image = document.getElementById(id);
+  if (image?.getAttribute('src')?.endsWith(`${folder}/white-tick.svg`))
+    image.setAttribute('src', image.getAttribute('src')!.replace('white-tick', 'green-tick'));
+  const text = document.getElementById('popup_img_content');
+  if (text) text.style.color = '#3fa75f';
+}
+
+const inBar = (text: (answer: StatusAnswer) => string) => (answer: StatusAnswer) => {
+  showInBar(text(answer));
+  refreshDashboard();
+};
+
+/** Markup passes the element that was tapped: its id is the record's key. */
+const changing =
+  (path: string, tell: (answer: StatusAnswer, id: string) => void, question?: string) =>
+  async ({ id }: Element): Promise<void> => {
+    if (question && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Confirm'))) return;
+    try {
+      const servlet = `rest/${path}/${encodeURIComponent(id)}`;
+      const answer = JSON.parse(await askSuite({ servlet, isRepeatable: false })) as StatusAnswer;
+      if (answer.type === 'P' || answer.type === 'W') tell(answer, id);
+    } catch (error) {
+      tellFailure(error);
+    }
+  };
+
+const askToDelete = 'Do you want delete?'; // the suite's own words
+
+export const statusFunctions = {
+  updateApptStatus: changing('appointmentService/updateApptStatus', ({ description, patient_name = [] }, id) => {
+    plainAlert(`${description}\nFor ${patient_name[0] ?? ''}`);
+    turnTickGreen(id);
+  }),
+  updateMyApptStatus: changing(
+    'appointmentService/updateMyApptStatus',
+    inBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name[0] ?? ''}`),
+  ),
+  updatePatientFamilyStatus: changing(
+    'PatientService/updatePatientFamiyStatus', // the suite's own spelling
+    inBar(({ description, member_name = '' }) => `${member_name} ${description}`),
+    askToDelete,
+  ),
+  updateMyApptStatusDelete: changing(
+    'appointmentService/updateMyApptStatusDelete',
+    inBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name.join(',')}`),
+    askToDelete,
+  ),
+
+  /** Opens an object's transactions: in the page around the app, where there is one, else here. */
+  callOpenTransaction(objName: string, isBrowser: boolean): void {
+    const { openTransactionsGWT } = window as { openTransactionsGWT?: (objName: string) => void };
+    if (isBrowser && openTransactionsGWT) return openTransactionsGWT(objName);
+    findEntry(objName)
+      .then((entry) => openScreen('feed', { ...entry, objType: 'T' }))
+      .catch((error) => tellFailure(error));
+  },
+  openSurveyInApp: (): void =>
+    void openScreen('object', MenuEntry.of({ objName: 'emp_survey', objType: 'S', title: 'Survey' })).catch((error) =>
+      tellFailure(error),
+    ),
+  openSurveyLINK: (): void => location.assign(suiteAddress('webqxt/jsp/PresentationSurvey.jsp')),
+  closeExtractTemplate: (): void => (window as { closePopup?: () => void }).closePopup?.(),
+
+  /** Markup calls it still. */
+  deactivateDevice: (): void => writeLog('The device is not deactivated.'),
+
+  /** Takes a class from every element, where the one of that id is in the page. */
+  removeClass(id: string, name: string): void {
+    if (document.getElementById(id))
+      for (const element of document.querySelectorAll(`.${CSS.escape(name)}`)) element.classList.remove(name);
+  },
+};

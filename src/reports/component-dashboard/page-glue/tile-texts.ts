@@ -1,0 +1,134 @@
+import { messageOf, writeLog } from '../../../base/index.ts';
+import type { SourceCallback } from '../../../contract/index.ts';
+
+const user = () => localStorage.getItem('userName') ?? '';
+
+/** What the dashboards have kept under a name for this user; null when it is not there. */
+function kept<Value>(name: string): Value | null {
+  const text = localStorage.getItem(`${name}_${user()}`);
+  return text ? (JSON.parse(text) as Value) : null;
+}
+
+interface Customer {
+  CUST_CODE: string;
+  /** "C" retailer, "D" doctor, "S" distributor, "W" wholesaler. */
+  CUST_TYPE: string;
+  /** "Y": on the user's list. */
+  LISTED: string;
+}
+interface Today {
+  CALL_DETAILS?: { EVENT_DATE: string; PLACES?: { CUSTOMERS?: Customer[] }[] }[];
+  MY_CALLLIST_COUNT?: { OPTION_TYPE: string; OPTION_VALUE: string | number }[];
+}
+
+const customersOf = (calls: Today['CALL_DETAILS'] = []): Customer[] =>
+  calls.flatMap(({ PLACES = [] }) => PLACES.flatMap(({ CUSTOMERS = [] }) => CUSTOMERS));
+
+const types = { D: ' Doctors', C: ' Retailers', S: ' Distributers', W: ' Wholesaler' }; // the suite's own spelling
+
+/** Whom the user has called today: by his list ("LISTED"), or by the kind of customer ("CUST_TYPE"). */
+export function getTodaysDashboardStatus(kind: string): string {
+  const customers = customersOf(kept<Today>('TodaysServlet')?.CALL_DETAILS);
+  const count = (holds: (customer: Customer) => boolean) => customers.filter(holds).length;
+  const listed = count(({ LISTED }) => LISTED === 'Y');
+  const unlisted = customers.length - listed;
+  if (kind === 'LISTED') return `${listed ? ` Listed : ${listed}` : ''}${unlisted ? ` Unlisted : ${unlisted}` : ''}`;
+  if (kind !== 'CUST_TYPE') return '';
+  const texts = Object.entries(types).map(([type, name]) => {
+    const number = count(({ CUST_TYPE }) => CUST_TYPE === type);
+    return number ? `${name} : ${number}, ` : '';
+  });
+  return texts.join('') || 'Not visited yet';
+}
+
+/** Each part that a comma ends stands on a line of its own. */
+export const replaceCommaLine = (text: string): string =>
+  text
+    .split(',')
+    .map((part) => part.trim())
+    .join('\n');
+
+export function getCallListCount(kind: string): string {
+  if (kind !== 'Customer') return '';
+  const lists = kept<Today>('TodaysServlet')?.MY_CALLLIST_COUNT ?? [];
+  const size = Number(lists.findLast(({ OPTION_TYPE }) => OPTION_TYPE === 'CUSTOMER')?.OPTION_VALUE ?? 0);
+  return replaceCommaLine(size > 0 ? ` Total Call List : ${size}, ` : 'No Customers');
+}
+
+/** Figures of the user's activity: the column, the word behind a figure, and what is said where there is none. */
+const activities: Record<string, [column: string, word: string, none: string]> = {
+  CLM: ['NO_OF_CONTENTS', 'content(s)', 'No Contents'],
+  PTE: ['NO_OF_PLACES', 'place(s)', 'No Places'],
+  JOBS: ['NO_OF_JOBS', 'job(s)', 'No Background Job'],
+  TAGS: ['NO_OF_TAGS', 'tag(s)', 'No Tags'],
+};
+
+export function getUserActSummary(kind: string): string | number {
+  const answer = kept<{ userActSummary?: Record<string, number> }>('UserActSummary');
+  if (!answer) return '';
+  if (kind.startsWith('CALL_LIST_')) {
+    const count = Number(localStorage.getItem(`SPRS_CUST_INFO_COUNT_${user()}`)) || 0;
+    const texts: Record<string, [some: string | number, none: string]> = {
+      CALL_LIST_COUNT: [`${count} customer(s)`, 'No Customers'],
+      CALL_LIST_COUNT_INT: [count, ''],
+      CALL_LIST_MSG: ['customer(s)', 'No Customers'],
+    };
+    return texts[kind]?.[count > 0 ? 0 : 1] ?? '';
+  }
+  const [name = '', form] = kind.split('_');
+  const [column, word, none] = activities[name] ?? [];
+  if (!column) return '';
+  const count = Number(answer.userActSummary?.[column]) || 0;
+  if (form === 'COUNT') return count > 0 ? count : '';
+  return form === 'MSG' ? (count > 0 ? word! : none!) : '';
+}
+
+const lengthOf = (key: string) => (localStorage.getItem(key) ?? '').split(',').filter((id) => id.trim()).length;
+
+/** How many transactions wait on the device ("PENDING"), or were refused ("FAILED"). */
+export function getAutoSyncStatus(kind: string): string {
+  if (kind === 'PENDING') {
+    const waiting = lengthOf('offlineDataIDList');
+    return waiting ? `${waiting} Transaction(s) Pending` : 'No Pending Transaction';
+  }
+  if (kind !== 'FAILED') return '';
+  const failed = lengthOf('offlineDataIDResultList');
+  return failed ? `${failed} Transaction Failed` : 'No Failed Transaction';
+}
+export const getAutoSyncImgClass = (): string => (localStorage.getItem('isAutoSyncStarted') === 'true' ? 'rotate' : '');
+
+const safely =
+  <Args extends unknown[]>(run: (...args: Args) => void) =>
+  (...args: Args): void => {
+    try {
+      run(...args);
+    } catch (error) {
+      writeLog(`What the dashboard has told is not kept: ${messageOf(error)}`);
+    }
+  };
+
+/** Keeps how many records a data source has; the mark of success is none of them. */
+export const updateCacheDatamodel: SourceCallback = safely((source, data, views) => {
+  if (!data) return;
+  const { reponse, status } = data as { reponse?: string; status?: string };
+  const keys = Object.keys(data).length;
+  const count = reponse === 'loading' ? 0 : status === 'Success' ? keys - 1 : keys;
+  localStorage.setItem(`${source}_COUNT_${user()}`, String(count));
+  views?.run(() => {});
+});
+
+const planned = '_StrgCode';
+const perDate = /_(StrgCode|ActivityType|OthParticipant|LocalityDetails|LocalityCode|OrderOfVisit)$/;
+
+/** Keeps whom the user is to call on each day. A day without calls ends what was kept for the reports of calls. */
+export const updateCacheDCRData: SourceCallback = safely(() => {
+  const calls = kept<Today>('TodaysServlet')?.CALL_DETAILS;
+  if (calls?.length === 0)
+    for (const key of Object.keys(localStorage)) if (perDate.test(key)) localStorage.removeItem(key);
+  for (const call of calls ?? []) {
+    const key = call.EVENT_DATE + planned;
+    const known = (localStorage.getItem(key) ?? '').split(',').filter((code) => code.trim());
+    const codes = new Set([...known, ...customersOf([call]).map(({ CUST_CODE }) => CUST_CODE)]);
+    localStorage.setItem(key, [...codes].join(','));
+  }
+});

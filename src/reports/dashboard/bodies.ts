@@ -1,0 +1,118 @@
+import type { ComponentKind, ReportRow } from '../../contract/index.ts';
+import { h, loadPurifier } from '../../kit/index.ts';
+import { ChartView, CountryMap, type ChartMark } from '../../media/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { fillCard, fillTable } from '../data/cards.ts';
+import { formatWithSuffix, numberOf } from '../data/cells.ts';
+import { drawingOf, labelOf, rowOfMark } from '../data/drawing.ts';
+import { CustomGrid, creatFlxTbl } from './grid.ts';
+import { Portions } from './portions.ts';
+import type { ReportTile } from './tile.ts';
+
+/** Draws the rows of a component into its tile. */
+export interface TileBody {
+  draw(rows: ReportRow[]): Promise<void> | void;
+  toPng?(): Promise<Blob | null>;
+  dispose?(): void;
+}
+type CreateBody = (place: HTMLElement, tile: ReportTile) => TileBody;
+
+const chart: CreateBody = (place, tile) => {
+  const view = new ChartView(place);
+  const { component, host } = tile;
+  const onSelect = (rows: ReportRow[]) => (mark: ChartMark) => {
+    const row = rowOfMark(component, rows, mark);
+    if (row) host.press(tile, row, mark.name);
+  };
+  const draw = async (rows: ReportRow[], width: number): Promise<void> => {
+    const drawing = drawingOf(component, rows, width)!;
+    if (drawing.zoom) tile.offer(`Show all ${rows.length}`, () => void draw(rows, Infinity).catch(tellFailure));
+    await view.draw({ ...drawing, ...(tile.leadsOn && { onSelect: onSelect(rows) }) });
+  };
+  return {
+    // A screen that waits behind another one has no width yet.
+    draw: (rows) => draw(rows, place.clientWidth || document.documentElement.clientWidth),
+    toPng: () => view.toPng(),
+    dispose: () => view.dispose(),
+  };
+};
+
+const india: CreateBody = (place, tile) => {
+  const map = new CountryMap(place);
+  const { component, host } = tile;
+  const { title, values: [value] = [] } = component;
+  return {
+    draw(rows) {
+      const states = new Map(rows.map((row) => [labelOf(component, row), row]));
+      const onSelect = (name: string) => {
+        const row = [...states].find(([label]) => label.toLowerCase() === name.toLowerCase())?.[1];
+        if (row) host.press(tile, row, value?.title ?? '');
+      };
+      return map.draw({
+        title,
+        values: new Map([...states].map(([label, row]) => [label, numberOf(row[value?.column ?? '']) ?? 0])),
+        format: formatWithSuffix,
+        onSelect: tile.leadsOn ? onSelect : undefined,
+      });
+    },
+    toPng: () => map.toPng(),
+  };
+};
+
+/** Lets a press on an element lead to what is behind its row. */
+function leadOn(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
+  if (!tile.leadsOn) return;
+  element.tabIndex = 0;
+  element.classList.add('cardTable');
+  const press = () => tile.host.press(tile, row);
+  element.addEventListener('click', press);
+  element.addEventListener('keydown', (event) => {
+    if (event.target !== element || !['Enter', ' '].includes(event.key)) return;
+    event.preventDefault();
+    press();
+  });
+}
+
+const cards: CreateBody = (place, tile) => {
+  const { template = '', layout = 'list' } = tile.component;
+  const portions = new Portions(place);
+  place.classList.add(layout === 'vertical' ? 'report-cards' : 'cardVPnl');
+  return {
+    async draw(rows) {
+      const purify = await loadPurifier();
+      const at = { containerId: tile.element.id, parameters: tile.host.parameters };
+      if (layout === 'table') {
+        place.replaceChildren(purify(fillTable(template, rows, at)));
+        const lines = place.querySelectorAll<HTMLElement>('tbody > tr');
+        for (const [index, row] of rows.entries()) if (lines[index]) leadOn(lines[index], tile, row);
+        return;
+      }
+      portions.start(place, rows.length, (index) => {
+        const style = layout === 'vertical' ? 'cardContainer1of3' : 'cardhorizontalPnl';
+        const card = h(
+          'div',
+          { class: style, role: tile.leadsOn && 'button' },
+          purify(fillCard(template, rows[index]!, at)),
+        );
+        leadOn(card, tile, rows[index]!);
+        return card;
+      });
+    },
+  };
+};
+
+export const bodies: Record<ComponentKind, CreateBody> = {
+  serial: chart,
+  stack: chart,
+  pie: chart,
+  bubble: chart,
+  heatmap: chart,
+  india,
+  grid: (place, tile) => new CustomGrid(place, tile),
+  table: (place, { component }) => {
+    place.classList.add('report-table');
+    const portions = new Portions(place);
+    return { draw: (rows) => place.replaceChildren(creatFlxTbl(component, rows, portions)) };
+  },
+  card: cards,
+};

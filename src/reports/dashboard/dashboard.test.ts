@@ -1,0 +1,236 @@
+import { userEvent } from 'vitest/browser';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { reports } from '../../../server/company/reports.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { DeviceFileUtil } from '../../bridges/index.ts';
+import { MenuEntry, writeTransaction, type TransactionRow } from '../../contract/index.ts';
+import { getDataModelData, offlineNews } from '../../offline/index.ts';
+import type { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+
+contribute();
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSession('MAYA');
+});
+
+async function open(report = 'sales_overview'): Promise<WallToWallPanel> {
+  const entry = MenuEntry.of({ objName: report, objType: 'G', title: report });
+  const screen = (await openScreen('dashboardReport', entry)) as WallToWallPanel;
+  onTestFinished(() => screen.close());
+  return screen;
+}
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const tile = (title: string) => find(`section[aria-label="${title}"]`)!;
+const sumOf = (title: string) => tile(title)?.querySelector('.titleValLabel')?.textContent;
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent) === name)!;
+const age = () => find('.refreshDateTime')?.textContent ?? '';
+const loaded = () => vi.waitFor(() => expect(age()).toContain('Refreshed'), 20_000);
+const asked = () =>
+  suite.requests
+    .filter(({ url }) => url.includes('DashboardDataServlet'))
+    .map(({ url }) => new URL(url, location.href).searchParams);
+const view = (name: string) => userEvent.selectOptions(find('select[aria-label=View]')!, name);
+
+test('sources are asked in turn, kept with their question, and asked again for a refresh or another filter', async () => {
+  await open();
+  await loaded();
+  const first = asked();
+  expect(first.map((question) => question.get('dataSourceName'))).toEqual([
+    ...['regions', 'months', 'region_customers', 'targets', 'groups', 'status'],
+  ]);
+  expect(first[0]!.get('reportName')).toBe('sales_overview');
+  expect(first[0]!.get('viewOptionSelectd')).toBe('Overview');
+  const sum = sumOf('Sales by region');
+
+  await open();
+  await loaded();
+  expect(asked()).toHaveLength(first.length);
+  button('Refresh').click();
+  await vi.waitFor(() => expect(asked()).toHaveLength(2 * first.length));
+  await loaded();
+
+  button('Filter').click();
+  await userEvent.selectOptions(find('.report-filter select')!, 'North');
+  button('Done').click();
+  await loaded();
+  expect(asked().at(-1)!.get('region')).toBe('North');
+  expect(sumOf('Sales by region')).not.toBe(sum);
+  expect(find('.report-title')!.textContent).toContain('Region: North');
+});
+
+test('one source that fails leaves the others standing, and can be asked again', async () => {
+  suite.try('status500', { match: 'dataSourceName=months' });
+  suite.try('half', { match: 'dataSourceName=status' });
+  await open();
+  await loaded();
+  expect(tile('Sales by month').textContent).toContain('has not answered');
+  expect(tile('Orders by status').querySelector('.report-note')!.textContent).not.toBe('');
+  expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
+  button('Refresh').click();
+  await vi.waitFor(() => expect(tile('Sales by month').querySelector('canvas')).toBeTruthy());
+  await loaded();
+});
+
+test('a late answer does not count for the view that was chosen meanwhile', async () => {
+  await open();
+  suite.try('delay', { match: 'dataSourceName=regions', milliseconds: 300 });
+  await vi.waitFor(() => expect(asked()).toHaveLength(1));
+  await view('Goods');
+  await loaded();
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(tile('Sales by region')).toBeNull();
+  expect(tile('What sells where').querySelector('canvas')).toBeTruthy();
+});
+
+test('a press opens what is behind it, and the way back leads over each report', async () => {
+  const screen = await open();
+  await loaded();
+  const marks = tile('Sales by region').querySelector<HTMLElement>('canvas button')!;
+  marks.focus();
+  marks.click();
+  await vi.waitFor(() => expect(find('section[aria-label^="Customers: "] td button')).toBeTruthy());
+  const customer = find('section[aria-label^="Customers: "] td button')!;
+  const name = customer.textContent!;
+  customer.click();
+  await vi.waitFor(() => expect(tile('What they buy')?.querySelector('canvas')).toBeTruthy());
+  await loaded();
+  expect(screen.title).toBe(name);
+  expect(asked().at(-1)!.get('cust_code')).toMatch(/^C\d+$/);
+  screen.onBack();
+  await vi.waitFor(() => expect(tile('Sales by region')?.querySelector('canvas')).toBeTruthy());
+  await loaded();
+  expect(screen.title).toBe('Sales');
+});
+
+test('obligatory filters come first; nothing is asked until they are set', async () => {
+  await open('customer_sales');
+  await vi.waitFor(() => expect(button('Done')).toBeTruthy());
+  button('Done').click();
+  expect(find('.report-filter')!.textContent).toContain('Please enter value for Customer field.');
+  button('Cancel').click();
+  expect([button('Refresh'), button('Export to spreadsheet')]).toEqual([undefined, undefined]);
+  expect(asked()).toHaveLength(0);
+  button('Filter').click();
+  await userEvent.fill(find('.report-filter input')!, 'C1001');
+  button('Done').click();
+  await loaded();
+  expect(asked()[0]!.get('cust_code')).toBe('C1001');
+});
+
+test('without a network the kept figures show with their age, and others say that they are missing', async () => {
+  suite.try('status500', { match: 'dataSourceName=months' });
+  await open();
+  await loaded();
+  VeltoGlobal.getInstance().offline = true;
+  const before = asked().length;
+  await open();
+  await loaded();
+  expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
+  button('Refresh').click();
+  await vi.waitFor(() => expect(age()).toContain('No Network Coverage'));
+  expect(tile('Sales by month').textContent).toContain('not on this device');
+  expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
+  await view('Goods');
+  await vi.waitFor(() => expect(tile('What sells where')?.textContent).toContain('not on this device'));
+  expect(asked()).toHaveLength(before);
+});
+
+test('a data model that is on the device answers without a network, also in a report that was never open', async () => {
+  reports.customer_list = {
+    metaData: '<Root><page_title>Customers</page_title></Root>',
+    scope: [],
+    sources: [{ name: 'list', path: 'customer', type: 'datamodel' }],
+    components: [
+      { id: 'list', title: 'List', kind: 'grid', source: 'list', values: [{ column: 'cust_name', title: 'Name' }] },
+    ],
+  };
+  onTestFinished(() => void delete reports.customer_list);
+  await getDataModelData('customer');
+  const state = VeltoGlobal.getInstance();
+  const { readMetadata } = await import('../data/metadata.ts');
+  await readMetadata('customer_list');
+  state.offline = true;
+  await open('customer_list');
+  await vi.waitFor(() => expect(tile('List')?.textContent).toContain('Albion Stores'));
+  state.offline = false;
+  button('Refresh').click();
+  await loaded();
+  expect(tile('List').textContent).toContain('Albion Stores');
+});
+
+test("the day's summary counts what was entered on the device, once however often it is saved", async () => {
+  await open('my_day');
+  await loaded();
+  const date = new Date().toLocaleDateString('en-GB');
+  const values = { strg_code: 'C1', item_descr: 'Tea', quantity: '4', value: '30' };
+  const rows: TransactionRow[] = [
+    { formNo: 1, domId: 1, dbId: '', values: { event_date: date } },
+    { formNo: 4, domId: 1, dbId: '', values: { strg_code: 'C1' } },
+    { formNo: 5, domId: 1, dbId: '', values },
+  ];
+  const xml = writeTransaction({ rows });
+  for (const mode of ['A', 'A'] as const) offlineNews.emit('today', { xml, mode });
+  const items = () => [...(tile('Ordered today')?.querySelectorAll('td') ?? [])].map(({ textContent }) => textContent);
+  await open('my_day');
+  await vi.waitFor(() => expect(items()).toEqual(['Tea', '1', '4']));
+  await loaded();
+  offlineNews.emit('today', { xml, mode: 'D' });
+  VeltoGlobal.getInstance().currentScreen!.enter();
+  await vi.waitFor(() => expect(tile('Ordered today').textContent).toContain('No data found'));
+});
+
+test('figures of yesterday do not pass for those of today', async () => {
+  await open('my_day');
+  await loaded();
+  vi.useFakeTimers({ now: Date.now() + 24 * 3_600_000, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  VeltoGlobal.getInstance().offline = true;
+  await open('my_day');
+  await loaded();
+  expect(tile('Today').textContent).toContain('No Network Coverage');
+  expect(tile('Today').querySelector('td')?.checkVisibility()).toBeFalsy();
+  expect(tile('This month').querySelector('td')).toBeTruthy();
+});
+
+test("the app's own dashboard says when it could not be loaded, and tries again", async () => {
+  suite.try('status500', { match: 'StaticDashboardServlet' });
+  const screen = (await openScreen('dashboard', 'Dashboard')) as WallToWallPanel;
+  onTestFinished(() => screen.close());
+  await vi.waitFor(() => expect(button('Try again')).toBeTruthy());
+  button('Try again').click();
+  await loaded();
+  expect(screen.title).toBe('Sales');
+});
+
+test('charts go to the server all together, and a refusal is told', async () => {
+  const told = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  await open();
+  await vi.waitFor(() => expect(button('Export charts')).toBeTruthy());
+  // The charts are still being drawn.
+  button('Export charts').click();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith('The charts have been sent.'), 20_000);
+  const [sent] = suite.requests.filter(({ url }) => url.includes('QCBatchExportPDFServlet'));
+  const names = new URL(sent!.url, location.href).searchParams.get('imgNameList')!.split(',');
+  expect(names).toHaveLength(4);
+  for (const name of names) expect(sent!.body).toContain(`filename="${name}.png"`);
+  suite.try('status500', { match: 'QCBatchExportPDFServlet' });
+  button('Export charts').click();
+  await vi.waitFor(() => expect(told.mock.lastCall![0]).toContain('has not answered'));
+});
+
+test('the tables go out as a spreadsheet with their own titles', async () => {
+  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  await open();
+  await loaded();
+  button('Export to spreadsheet').click();
+  await vi.waitFor(() => expect(handOut).toHaveBeenCalled());
+  const [file, name, type] = handOut.mock.lastCall!;
+  expect([name, type]).toEqual([expect.stringMatching(/^Sales\d{13}\.xlsx$/), 'MS_EXCEL']);
+  expect(file.size).toBeGreaterThan(2000);
+});

@@ -1,0 +1,121 @@
+import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { compareCells, numberOf, shownOf, textOf } from '../data/cells.ts';
+import type { TileBody } from './bodies.ts';
+import { Portions } from './portions.ts';
+import type { ReportTile } from './tile.ts';
+
+const isRight = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean =>
+  align ? align === 'right' : typeof rows[0]?.[column] === 'number';
+
+/** A table whose rows are sorted by a press on a column's head. */
+export class CustomGrid implements TileBody {
+  private readonly columns: ValueColumn[];
+  private readonly body = h('tbody');
+  private readonly heads: HTMLTableCellElement[];
+  private rows: readonly ReportRow[] = [];
+  /** Place of the column that the rows are sorted by; -1 for the order of the server. */
+  private order = -1;
+  private isFalling = false;
+  private readonly portions: Portions;
+
+  constructor(
+    place: HTMLElement,
+    private readonly tile: ReportTile,
+  ) {
+    const { component } = tile;
+    this.columns = component.values ?? [];
+    this.heads = this.columns.map(({ title }, at) =>
+      h('th', { scope: 'col' }, h('button', { type: 'button', onclick: () => this.sortBy(at) }, title)),
+    );
+    const table = h(
+      'table',
+      { class: 'data-table', 'aria-label': component.title },
+      h('thead', {}, h('tr', {}, ...this.heads)),
+    );
+    table.append(this.body);
+    place.classList.add('datagrid-data-LayoutPanel');
+    place.replaceChildren(table);
+    this.portions = new Portions(place);
+  }
+
+  draw(rows: readonly ReportRow[]): void {
+    this.rows = rows;
+    for (const [at, head] of this.heads.entries())
+      head.classList.toggle('report-number', isRight(rows, this.columns[at]!));
+    this.sort();
+  }
+
+  private sortBy(at: number): void {
+    this.isFalling = at === this.order && !this.isFalling;
+    this.order = at;
+    this.sort();
+  }
+
+  private sort(): void {
+    const { rows, order, isFalling } = this;
+    const column = this.columns[order]?.column;
+    const compare = (one: ReportRow, other: ReportRow) =>
+      compareCells(one[column!], other[column!]) * (isFalling ? -1 : 1);
+    const sorted = column ? [...rows].sort(compare) : rows;
+    for (const [at, head] of this.heads.entries())
+      head.ariaSort = at === order ? (isFalling ? 'descending' : 'ascending') : 'none';
+    this.portions.start(this.body, sorted.length, (index) => this.drawRow(sorted[index]!));
+  }
+
+  private drawRow(row: ReportRow): HTMLTableRowElement {
+    const { component, host } = this.tile;
+    const cells = this.columns.map((column, at) => {
+      const text = shownOf(row[column.column]);
+      const press =
+        column.column === component.person
+          ? () => host.showPerson(textOf(row[column.column]))
+          : at === 0 && this.tile.leadsOn
+            ? () => host.press(this.tile, row)
+            : null;
+      const content =
+        press && text ? h('button', { type: 'button', class: 'complianceLable', onclick: press }, text) : text;
+      return h('td', { class: isRight(this.rows, column) && 'report-number' }, content);
+    });
+    return h('tr', {}, ...cells);
+  }
+}
+
+/** From a cell with this word on, a row is a sum. */
+const marker = 'Total';
+
+/** A plain table with headings over neighbouring columns. */
+export function creatFlxTbl(
+  { title, values = [] }: ReportComponent,
+  rows: readonly ReportRow[],
+  portions: Portions,
+): HTMLTableElement {
+  const groups: [name: string, span: number][] = [];
+  for (const { group = '' } of values) {
+    const last = groups.at(-1);
+    if (last?.[0] === group) last[1]++;
+    else groups.push([group, 1]);
+  }
+  const table = h('table', { class: 'FlexTable', 'aria-label': title });
+  const head = table.createTHead();
+  if (groups.some(([name]) => name))
+    head.append(
+      h('tr', {}, ...groups.map(([name, colspan]) => h('th', { colspan, class: 'FlexTable-ColumnHeaderCell' }, name))),
+    );
+  head.append(
+    h('tr', {}, ...values.map((value) => h('th', { scope: 'col', class: 'FlexTable-ColumnLabel' }, value.title))),
+  );
+  const body = table.createTBody();
+  portions.start(body, rows.length, (index) => {
+    const row = rows[index]!;
+    let isSum = false;
+    const cells = values.map((value) => {
+      isSum ||= textOf(row[value.column]).includes(marker);
+      const side =
+        isRight(rows, value) || (value.align === undefined && numberOf(row[value.column]) !== null) ? 'Right' : 'Left';
+      return h('td', { class: `FlexTable-${isSum ? 'LblCell' : 'Even-Cell'}-${side}` }, shownOf(row[value.column]));
+    });
+    return h('tr', {}, ...cells);
+  });
+  return table;
+}

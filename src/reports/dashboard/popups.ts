@@ -1,0 +1,45 @@
+import { compliancePage, type ReportComponent, type ReportRow, type ValueColumn } from '../../contract/index.ts';
+import { h, VeltoPopupPanel } from '../../kit/index.ts';
+import { suiteAddress, type Parameters } from '../../net/index.ts';
+import { shownOf } from '../data/cells.ts';
+import { labelOf } from '../data/drawing.ts';
+
+const line = (...parts: (string | Node)[]) => h('p', { class: 'popupPanelLabel' }, ...parts);
+
+/** Tells what was pressed before it leads to another report: a finger meets small marks by chance. */
+export function createLinkTip(
+  component: ReportComponent,
+  row: ReportRow,
+  column: string,
+  open: () => void,
+): VeltoPopupPanel {
+  const { values = [], link, title } = component;
+  const met = values.filter((value) => value.title === column);
+  const figure = (value: ValueColumn) => line(`${value.title}: `, h('b', {}, shownOf(row[value.column])));
+  const popup = new VeltoPopupPanel();
+  const press = () => {
+    popup.dispose();
+    open();
+  };
+  popup.setContent(
+    h(
+      'div',
+      { class: 'tooltippopuppanel report-tip' },
+      line(labelOf(component, row) || title),
+      ...(met.length ? met : values).map(figure),
+      h('hr', { class: 'tooltip-horizontalline' }),
+      line(link!.title),
+      h('button', { type: 'button', class: 'report-action reportLinkMargin', onclick: press }, 'Link Report'),
+    ),
+  );
+  return popup;
+}
+
+/** The suite's own page of how a person keeps to his plan. */
+export function createPersonPage(personName: string, filters: Parameters): VeltoPopupPanel {
+  const src = suiteAddress(compliancePage, { metadataname: 'compliancegrid', personName, ...filters, FLAG: 'N' });
+  const popup = new VeltoPopupPanel(true, false, '', true);
+  popup.element.classList.add('complaincePopupPnl');
+  popup.setContent(h('iframe', { class: 'complainceFramePadding', title: personName, src }));
+  return popup;
+}

@@ -1,0 +1,140 @@
+import { messageOf } from '../../base/index.ts';
+import type { ReportComponent, ReportRow } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { buildChartDataMSSG, getFltrDataJson, textOf } from '../data/cells.ts';
+import { summaryOf } from '../data/drawing.ts';
+import { bodies, type TileBody } from './bodies.ts';
+
+/** What a component's tile leaves to its report. */
+export interface TileHost {
+  /** The user has pressed a row. `column` names the mark of a chart that he has met. */
+  press(tile: ReportTile, row: ReportRow, column?: string): void;
+  /** The user wants to see how a person keeps to his plan. */
+  showPerson(name: string): void;
+  /** The report's filters as they go into an address. */
+  readonly parameters: string;
+}
+
+export interface TileSettings {
+  component: ReportComponent;
+  host: TileHost;
+  /** The user may choose among the groups of the rows. */
+  hasGroups: boolean;
+  /** For a component that was opened from another one: which rows it is about, and what takes it away. */
+  drilled?: { has(row: ReportRow): boolean; close(): void };
+}
+
+/** A component of a report with its title and sum. */
+export class ReportTile extends Panel {
+  readonly component: ReportComponent;
+  private readonly sum = h('span', { class: 'titleValLabel' });
+  private readonly criteria = h('small', { class: 'designationLable' });
+  private readonly groups: HTMLSelectElement;
+  private readonly place: HTMLElement;
+  private readonly note = h('p', { class: 'report-note', role: 'status' });
+  private readonly offers = h('p', { class: 'report-note', hidden: true });
+  private body: TileBody | null = null;
+  private all: ReportRow[] = [];
+  private group = '';
+
+  constructor(private readonly settings: TileSettings) {
+    super(h('section', { class: 'outerChartContainer report-tile' }));
+    const { component, drilled } = settings;
+    this.component = component;
+    const { title, kind, height = 300, isWide } = component;
+    this.element.classList.toggle('report-tile-wide', Boolean(isWide));
+    this.element.ariaLabel = title;
+    this.groups = h('select', { 'aria-label': `Part of ${title}`, hidden: true });
+    this.groups.addEventListener('change', () => this.draw(this.groups.value));
+    const isChart = kind !== 'grid' && kind !== 'table' && kind !== 'card';
+    // Keys scroll what has no button in it.
+    const scrolls = !isChart && { tabindex: 0, role: 'group', 'aria-label': title };
+    const style = `${isChart ? '' : 'max-'}height: ${height}px`;
+    this.place = h('div', { class: `report-tile-body${isChart ? ' report-chart' : ''}`, style, ...scrolls });
+    const head = h(
+      'header',
+      { class: isChart ? 'chartContainerHead' : 'chartContainerGridHead' },
+      h('h3', { class: 'componantTtl' }, title, this.criteria),
+      this.groups,
+      this.sum,
+    );
+    if (drilled)
+      head.append(
+        h(
+          'button',
+          { type: 'button', class: 'closeButtonStyle', 'aria-label': 'Close', onclick: () => drilled.close() },
+          '×',
+        ),
+      );
+    this.element.append(head, this.note, this.offers, this.place);
+    this.onDispose(() => this.body?.dispose?.());
+    this.tell('Loading data...');
+  }
+
+  get host(): TileHost {
+    return this.settings.host;
+  }
+
+  /** Whether a press on a row leads anywhere. */
+  get leadsOn(): boolean {
+    return Boolean(this.component.drill ?? this.component.link);
+  }
+
+  /** The rows that show. */
+  get rows(): ReportRow[] {
+    const { group } = this.component;
+    return this.settings.hasGroups && group ? getFltrDataJson(this.all, group, this.group)[1] : this.all;
+  }
+
+  /** A word about the rows; the empty text when there is nothing to say. */
+  tell(note: string): void {
+    this.note.textContent = note;
+    this.note.hidden = !note;
+  }
+
+  /** Offers something beside a drawing. */
+  offer(name: string, run: () => void): void {
+    const press = () => {
+      this.offers.hidden = true;
+      run();
+    };
+    this.offers.replaceChildren(h('button', { type: 'button', class: 'complianceLable', onclick: press }, name));
+    this.offers.hidden = false;
+  }
+
+  show(rows: ReportRow[]): Promise<void> {
+    const { drilled } = this.settings;
+    this.all = drilled ? rows.filter((row) => drilled.has(row)) : rows;
+    const { group } = this.component;
+    if (this.settings.hasGroups && group) {
+      const names = [...new Set(this.all.map((row) => textOf(row[group])))];
+      if (!names.includes(this.group)) this.group = '';
+      this.groups.replaceChildren(...names.map((name) => new Option(name, name, false, name === this.group)));
+      this.groups.hidden = names.length < 2;
+    }
+    return this.draw(this.group);
+  }
+
+  private async draw(group: string): Promise<void> {
+    if (this.disposed) return;
+    this.group = group;
+    const { component, rows } = this;
+    // No rows are no sum of nothing: they may just not be here.
+    this.sum.textContent = rows.length ? summaryOf(component, rows) : '';
+    this.criteria.textContent = buildChartDataMSSG(rows);
+    this.tell(rows.length ? '' : 'No data found');
+    this.offers.hidden = true;
+    this.place.hidden = !rows.length;
+    if (!rows.length) return;
+    try {
+      this.body ??= bodies[component.kind](this.place, this);
+      await this.body.draw(rows);
+    } catch (error) {
+      if (!this.disposed) this.tell(messageOf(error));
+    }
+  }
+
+  toPng(): Promise<Blob | null> {
+    return this.place.hidden ? Promise.resolve(null) : (this.body?.toPng?.() ?? Promise.resolve(null));
+  }
+}

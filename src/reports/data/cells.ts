@@ -1,0 +1,63 @@
+import type { Cell, ReportRow } from '../../contract/index.ts';
+
+/** What a cell shows. */
+export const textOf = (cell: Cell | undefined): string =>
+  cell === null || cell === undefined ? '' : String(cell).trim();
+
+/** The same for the user: numbers as his language writes them. Codes and years that are texts stay as they are. */
+export const shownOf = (cell: Cell | undefined): string =>
+  typeof cell === 'number' ? cell.toLocaleString(undefined, { maximumFractionDigits: 2 }) : textOf(cell);
+
+/** The number in a cell, with or without commas between its groups; null where there is none. */
+export function numberOf(cell: Cell | undefined): number | null {
+  const text = textOf(cell).replaceAll(',', '');
+  const number = Number(text);
+  return text === '' || Number.isNaN(number) ? null : number;
+}
+
+/** Adds up columns over all rows. Cells without a number count for nothing. */
+export const subTitleValTotal = (rows: readonly ReportRow[], columns: readonly string[]): number =>
+  rows.reduce((sum, row) => columns.reduce((inner, column) => inner + (numberOf(row[column]) ?? 0), sum), 0);
+
+/** What the rows were chosen by, as the server tells it; the last row that tells it counts. */
+export const buildChartDataMSSG = (rows: readonly ReportRow[]): string =>
+  textOf(rows.findLast((row) => 'selction_criteria' in row)?.selction_criteria); // the suite's own spelling
+
+const suffixes: [threshold: number, suffix: string][] = [
+  [1e12, 'T'],
+  [1e9, 'B'],
+  [1e6, 'M'],
+  [1e3, 'K'],
+];
+
+/** A number in few letters: 999, 1.5K, 15K, 150K. It is cut, not rounded, so that it never tells too much. */
+export function formatWithSuffix(value: number): string {
+  const whole = Math.round(value);
+  if (whole < 0) return `-${formatWithSuffix(-whole)}`;
+  const [threshold, suffix] = suffixes.find(([least]) => least <= whole) ?? [];
+  if (!threshold) return String(whole);
+  const tenths = Math.trunc(whole / (threshold / 10));
+  return `${tenths < 100 ? tenths / 10 : Math.trunc(tenths / 10)}${suffix}`;
+}
+
+/** The rows of one group; of the first one where none is chosen. */
+export function getFltrDataJson(rows: readonly ReportRow[], column: string, selected = ''): [string, ReportRow[]] {
+  const group = selected || textOf(rows[0]?.[column]);
+  return [group, rows.filter((row) => textOf(row[column]) === group)];
+}
+
+/** Days as grids write them, with a year of two or four digits, in a form that sorts. */
+function dayOf(text: string): string {
+  const [, day, month, year = ''] = /^(\d\d?)\/(\d\d?)\/(\d\d|\d{4})$/.exec(text) ?? [];
+  return day && month ? `${year.length === 2 ? '20' : ''}${year}${month.padStart(2, '0')}${day.padStart(2, '0')}` : '';
+}
+
+/** Order of two cells: days by the calendar, numbers by their size, all others by their letters. */
+export function compareCells(one: Cell | undefined, other: Cell | undefined): number {
+  const [first, second] = [textOf(one), textOf(other)];
+  const [day, otherDay] = [dayOf(first), dayOf(second)];
+  if (day && otherDay) return Number(day) - Number(otherDay);
+  const [number, otherNumber] = [numberOf(one), numberOf(other)];
+  if (number !== null && otherNumber !== null) return number - otherNumber;
+  return first < second ? -1 : Number(first > second);
+}

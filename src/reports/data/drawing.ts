@@ -1,0 +1,108 @@
+import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
+import type { ChartKind, Drawing } from '../../media/index.ts';
+import { formatWithSuffix, numberOf, subTitleValTotal, textOf } from './cells.ts';
+
+/** What names a row: the texts of its label columns. */
+export const labelOf = ({ labels = [] }: ReportComponent, row: ReportRow): string =>
+  labels.map((column) => textOf(row[column])).join(' ');
+
+const numbers = (rows: readonly ReportRow[], { column }: ValueColumn) => rows.map((row) => numberOf(row[column]));
+
+/** A category needs this many pixels to be told from its neighbours. */
+const categoryWidth = 44;
+/** So many show first where there is no room for all. */
+const firstCategories = 3;
+
+type Shape = (component: ReportComponent, rows: readonly ReportRow[], width: number) => Omit<Drawing, 'title'>;
+
+function serial(component: ReportComponent, rows: readonly ReportRow[], width: number): Omit<Drawing, 'title'> {
+  const { kind, shape = 'bar', values = [] } = component;
+  const isLying = shape === 'lying';
+  const isCrowded = !isLying && rows.length > firstCategories && rows.length * categoryWidth > width;
+  const kinds: Record<typeof shape, ChartKind> = { bar: 'bar', lying: 'horizontalBar', line: 'line' };
+  return {
+    kind: kinds[shape],
+    labels: rows.map((row) => labelOf(component, row)),
+    series: values.map((value) => ({ label: value.title, data: numbers(rows, value) })),
+    stacked: kind === 'stack',
+    zoom: isCrowded,
+    ...(isCrowded && { options: { scales: { x: { min: 0, max: firstCategories - 1 } } } }),
+  };
+}
+
+function pie(component: ReportComponent, rows: readonly ReportRow[]): Omit<Drawing, 'title'> {
+  const { innerRadius = 0, values: [value] = [], summaryName = '' } = component;
+  const data = value ? numbers(rows, value).map((number) => Math.max(0, number ?? 0)) : [];
+  const total = data.reduce((sum, number) => sum + number, 0);
+  // Where all is nothing a full ring shows that there is no share to tell.
+  if (!total && data.length) data[data.length - 1] = 1;
+  return {
+    kind: innerRadius > 0 ? 'doughnut' : 'pie',
+    labels: rows.map((row) => labelOf(component, row)),
+    series: [{ label: value?.title, data }],
+    ...(innerRadius > 0 && { centreText: `${formatWithSuffix(total)}\n${summaryName}` }),
+    ...(!total && { format: () => '0' }),
+  };
+}
+
+/** Pixels of the largest bubble. */
+const largest = 26;
+/** Longer legends take the chart's place. */
+const mostNames = 10;
+
+function bubble(component: ReportComponent, rows: readonly ReportRow[]): Omit<Drawing, 'title'> {
+  const { values: [x, y, radius] = [] } = component;
+  const sizes = radius ? numbers(rows, radius).map((size) => Math.max(0, size ?? 0)) : [];
+  const most = Math.max(...sizes, largest);
+  const axis = (value?: ValueColumn) => ({
+    beginAtZero: false,
+    grace: '10%',
+    title: { display: true, text: value?.title ?? '' },
+  });
+  return {
+    kind: 'bubble',
+    series: rows.map((row, index) => {
+      const size = sizes[index] ?? 0;
+      const point = { x: numberOf(row[x?.column ?? '']), y: numberOf(row[y?.column ?? '']), v: size };
+      return { label: labelOf(component, row), data: [{ ...point, r: Math.max(3, (size / most) * largest) }] };
+    }),
+    options: {
+      scales: { x: axis(x), y: axis(y) },
+      plugins: { legend: { position: 'top', display: rows.length <= mostNames } },
+    },
+  };
+}
+
+const heatmap: Shape = ({ labels: [across = '', down = ''] = [], values: [value] = [] }, rows) => ({
+  kind: 'matrix',
+  series: [
+    {
+      label: value?.title,
+      data: rows.map((row) => ({
+        x: textOf(row[across]),
+        y: textOf(row[down]),
+        v: numberOf(row[value?.column ?? '']) ?? 0,
+      })),
+    },
+  ],
+});
+
+const shapes: Partial<Record<ReportComponent['kind'], Shape>> = { serial, stack: serial, pie, bubble, heatmap };
+
+/** A component's chart, for a place of this width; null for one that is no chart. */
+export function drawingOf(component: ReportComponent, rows: readonly ReportRow[], width: number): Drawing | null {
+  const shape = shapes[component.kind];
+  return shape ? { title: component.title, ...shape(component, rows, width) } : null;
+}
+
+/** The row that a mark of the chart stands for. */
+export const rowOfMark = (
+  { kind }: ReportComponent,
+  rows: readonly ReportRow[],
+  { series, index }: { series: number; index: number },
+): ReportRow | undefined => rows[kind === 'bubble' ? series : index];
+
+/** The sum beside a component's title. */
+export function summaryOf({ summary, summaryName = '' }: ReportComponent, rows: readonly ReportRow[]): string {
+  return summary ? `${formatWithSuffix(subTitleValTotal(rows, summary))} ${summaryName}`.trim() : '';
+}

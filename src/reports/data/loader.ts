@@ -1,0 +1,152 @@
+import { isSameDay } from 'date-fns';
+import { messageOf } from '../../base/index.ts';
+import {
+  readPophelpAnswer,
+  readReportRows,
+  workSummaries,
+  type DataSource,
+  type ReportRow,
+  type WorkSummary,
+} from '../../contract/index.ts';
+import { askSuite, isOffline, SuiteFailure, type Parameters } from '../../net/index.ts';
+import { cacheKey } from '../../objects/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import { updateJsonFromXmlValues } from '../work-summary/summaries.ts';
+import { listWaitingDays, readWorks } from '../work-summary/works.ts';
+import type { ScopeValues } from './scope.ts';
+
+/** What a report wants to know of its sources. */
+export interface ReportQuestion {
+  report: string;
+  view: string;
+  values: ScopeValues;
+}
+
+/** An answer with the question that it answers: it never counts for another one. */
+interface Kept {
+  question: string;
+  askedAt: number;
+  rows: ReportRow[];
+  /** Days of the user's work that the server did not know then. */
+  unknownDays: string[];
+}
+
+export interface SourceAnswer {
+  source: string;
+  /** Null when there is none for this question. */
+  rows: ReportRow[] | null;
+  /** When the server was asked for them; 0 where the device doesn't know. */
+  askedAt: number;
+  /** Why the rows are missing, or no newer ones have come. */
+  failure: string;
+}
+
+export const isSummary = (path: string): path is WorkSummary => workSummaries.some((name) => name === path);
+
+const parametersOf = ({ name }: DataSource, { report, view, values }: ReportQuestion): Parameters => ({
+  ...values,
+  dataSourceName: name,
+  reportName: report,
+  viewOptionSelectd: view, // the suite's own spelling
+});
+
+/** Work summaries are the same in every report. */
+const keyOf = ({ name, path }: DataSource, { report, view }: ReportQuestion): string =>
+  cacheKey(isSummary(path) ? path : `DASHBOARD_${report}_${view}_${name}`);
+
+async function readKept(key: string): Promise<Kept | null> {
+  try {
+    return JSON.parse(await VeltoStorage.getItem(key)) as Kept;
+  } catch {
+    return null;
+  }
+}
+
+/** A source that doesn't answer holds up the others no longer than this, in milliseconds. */
+const patience = 45_000;
+
+async function inTime<Answer>(signal: AbortSignal, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
+  const limit = new AbortController();
+  const stop = () => limit.abort();
+  const timer = setTimeout(stop, patience);
+  signal.addEventListener('abort', stop);
+  try {
+    return await work(limit.signal);
+  } catch (error) {
+    throw limit.signal.aborted ? new SuiteFailure('answer', { words: true }) : error;
+  } finally {
+    clearTimeout(timer);
+    signal.removeEventListener('abort', stop);
+  }
+}
+
+async function ask(source: DataSource, asked: ReportQuestion, refresh: boolean, signal: AbortSignal) {
+  const { type, path } = source;
+  if (type === 'servlet') {
+    const parameters = parametersOf(source, asked);
+    const question = { servlet: path, parameters, quiet: true };
+    return readReportRows(await inTime(signal, (limit) => askSuite({ ...question, signal: limit })));
+  }
+  const { getDataModelData } = await import('../../offline/index.ts');
+  const scope = new URLSearchParams(asked.values).toString();
+  return readPophelpAnswer(await getDataModelData(path, scope, '', refresh)).rows;
+}
+
+/** A summary with what the user has entered on this device and the server has not told yet. */
+async function withOwnWork(summary: WorkSummary, kept: Kept): Promise<ReportRow[]> {
+  const works = await readWorks();
+  const unknownTo = ({ askedAt, unknownDays }: Kept) =>
+    works.filter(({ date, savedAt }) => savedAt > askedAt || unknownDays.includes(date));
+  const details = await readKept(cacheKey('MTDWorkDetailServlet'));
+  const month = details && updateJsonFromXmlValues('MTDWorkDetailServlet', details.rows, unknownTo(details));
+  return updateJsonFromXmlValues(summary, kept.rows, unknownTo(kept), month ?? []);
+}
+
+const notHere = 'These figures are not on this device. Please connect and refresh.';
+
+/** The kept answer to the question, or else a new one, which a refresh always asks for. */
+async function getDataMap(
+  source: DataSource,
+  asked: ReportQuestion,
+  refresh: boolean,
+  signal: AbortSignal,
+): Promise<SourceAnswer> {
+  const key = keyOf(source, asked);
+  const question = isSummary(source.path) ? '' : JSON.stringify(parametersOf(source, asked));
+  const before = await readKept(key);
+  let kept = before?.question === question ? before : null;
+  let failure = '';
+  // What was told of another day says nothing of today.
+  const isOver = source.path.startsWith('CurrentDay') && !isSameDay(kept?.askedAt ?? 0, Date.now());
+  if (kept && isOver) kept = { ...kept, rows: [] };
+  if (!kept || refresh || isOver)
+    try {
+      // The device has data models of its own accord.
+      if (isOffline() && !kept && source.type === 'datamodel')
+        return { source: source.name, rows: await ask(source, asked, false, signal), askedAt: 0, failure };
+      if (isOffline()) throw new SuiteFailure('network', { words: kept ? 'No Network Coverage' : notHere });
+      const askedAt = Date.now();
+      const unknownDays = isSummary(source.path) ? await listWaitingDays() : [];
+      kept = { question, askedAt, unknownDays, rows: await ask(source, asked, refresh, signal) };
+      signal.throwIfAborted();
+      await VeltoStorage.keepCopy(key, JSON.stringify(kept));
+    } catch (error) {
+      failure = messageOf(error);
+    }
+  const rows = kept && isSummary(source.path) ? await withOwnWork(source.path, kept) : (kept?.rows ?? null);
+  return { source: source.name, rows, askedAt: kept?.askedAt ?? 0, failure };
+}
+
+/** Asks one source after the other. What fails holds up none of the others; nothing comes after the signal. */
+export async function* getDashboardCompData(
+  sources: readonly DataSource[],
+  asked: ReportQuestion,
+  refresh: boolean,
+  signal: AbortSignal,
+): AsyncGenerator<SourceAnswer> {
+  for (const source of sources) {
+    const answer = await getDataMap(source, asked, refresh, signal);
+    if (signal.aborted) return;
+    yield answer;
+  }
+}

@@ -1,0 +1,175 @@
+import { Events, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import {
+  readReportArguments,
+  readTransaction,
+  writeReportHeader,
+  writeReportValues,
+  type PophelpAnswer,
+  type PrintStatus,
+  type ReportArgument,
+} from '../../contract/index.ts';
+import { askFile, askSuite, SuiteFailure, type Parameters, type TakeError } from '../../net/index.ts';
+import {
+  askCached,
+  cacheKey,
+  ObjDetails,
+  populateItemChangeFields,
+  populatePopHelpFieldsList,
+} from '../../objects/index.ts';
+import { getReportPophelp, type FieldHost } from '../../widgets/index.ts';
+
+const reportServlet = 'WebQXTRequestHandlerServlet';
+/** Stands for the column in focus while the form gets the values that it begins with. */
+const defaults = 'itm_default';
+
+const isSchema = (text: string): boolean => {
+  try {
+    return Boolean(readReportArguments(text));
+  } catch {
+    return false;
+  }
+};
+
+/** The arguments of a report as the user fills them in, without a screen. */
+export class VeltoReportBuilder implements FieldHost {
+  /** Fields have other values than the user has typed; something is wrong with one, or no longer. */
+  readonly events = new Events<{ fields: string[]; fault: [name: string, text: string] }>();
+  args: readonly ReportArgument[] = [];
+  private readonly values = new Map<string, string>();
+  /** Item changes, one after the other. */
+  private changes: Promise<void> = Promise.resolve();
+
+  constructor(
+    readonly objName: string,
+    private readonly presets: Record<string, string> = {},
+  ) {}
+
+  /** Everything that the form needs. A look-up or default that can't be had leaves the form to be filled by hand. */
+  async load(): Promise<void> {
+    const { objName } = this;
+    const parameters = { ...this.parametersOf('XSD_METADATA'), PROFILEID: VeltoConstants.profileId };
+    const name = `${objName}_XSD_METADATA`;
+    const schema = askCached({ servlet: reportServlet, parameters, name, isUsable: isSchema, quiet: true });
+    const [text] = await Promise.all([
+      schema,
+      populatePopHelpFieldsList({ objName, objType: 'W' }, true).catch(() => {}),
+      populateItemChangeFields(objName).catch(() => {}),
+    ]);
+    this.args = readReportArguments(text);
+    await this.workOut(defaults).catch(() => {});
+    for (const { name: argument } of this.args)
+      if (this.presets[argument] !== undefined) this.values.set(argument, this.presets[argument]);
+  }
+
+  private parametersOf(ACTION: string): Parameters {
+    return { OBJ_NAME: this.objName, ACTION };
+  }
+
+  /** What was entered, as the server is told of it. */
+  buildRequestParamOfPophelp(): string {
+    return writeReportValues(
+      this.objName,
+      this.args.map(({ name }) => [name, this.values.get(name) ?? '']),
+    );
+  }
+
+  // What the inputs read and write: a field id is "Detail1.1.name"
+
+  idOf(name: string): string {
+    return `Detail1.1.${name}`;
+  }
+  getValue(fieldId: string): string {
+    return this.values.get(fieldId.slice(this.idOf('').length)) ?? '';
+  }
+  setValue(fieldId: string, value: string): void {
+    this.values.set(fieldId.slice(this.idOf('').length), value);
+  }
+
+  async itemChange(name: string): Promise<void> {
+    if (!ObjDetails.of(this.objName).hasItemChange(1, name)) return;
+    this.changes = this.changes.then(async () => {
+      try {
+        await this.workOut(name);
+      } catch (error) {
+        this.events.emit('fault', [name, messageOf(error)]);
+      }
+    });
+    await this.changes;
+  }
+
+  /** Waits until all that follows from what was entered is there. */
+  settle(): Promise<void> {
+    return this.changes;
+  }
+
+  /** Asks what follows from a column. What the user has typed meanwhile stays. */
+  private async workOut(focusedColumn: string): Promise<void> {
+    const sent = new Map(this.values);
+    const text = await askSuite({
+      servlet: 'WebQXTStatelessItemChangeServlet',
+      method: 'POST',
+      parameters: {
+        ...this.parametersOf('post_item_change'),
+        FORM_NO: 1,
+        DOM_ID: 1,
+        DETAIL_DOM: this.buildRequestParamOfPophelp(),
+        TRANS_DOM: writeReportHeader(this.objName, focusedColumn),
+      },
+      isRepeatable: true,
+      quiet: true,
+    });
+    const told = readTransaction(text).rows[0]?.values ?? {};
+    const changed = Object.entries(told).filter(
+      ([name, value]) => this.values.get(name) === sent.get(name) && this.values.get(name) !== value,
+    );
+    for (const [name, value] of changed) this.values.set(name, value);
+    this.events.emit(
+      'fields',
+      changed.map(([name]) => name),
+    );
+  }
+
+  /** Records of an argument's look-up, which may hang on the others. */
+  list(name: string): Promise<PophelpAnswer> {
+    const definition = ObjDetails.of(this.objName).pophelps.get(name);
+    const paramXml = this.buildRequestParamOfPophelp();
+    const request = { objName: this.objName, formNo: 1, fieldName: name, paramXml, sqlInput: definition?.sqlInput };
+    return getReportPophelp(request, cacheKey('REPORT_POPHELP'));
+  }
+
+  // From the form to the report
+
+  /** Arguments that must still be filled. */
+  get missing(): string[] {
+    return this.args.filter(({ name, required }) => required && !this.values.get(name)?.trim()).map(({ name }) => name);
+  }
+
+  private ask(action: string): Promise<string> {
+    const takeError: TakeError = ({ column = '', message, description }) => {
+      const isField = this.args.some(({ name }) => name === column);
+      if (isField) this.events.emit('fault', [column, `${message} ${description}`.trim()]);
+      return isField;
+    };
+    const parameters = { ...this.parametersOf(action), DETAIL_DOM: this.buildRequestParamOfPophelp() };
+    return askSuite({ servlet: reportServlet, method: 'POST', parameters, takeError, isRepeatable: true });
+  }
+
+  /** The server's word on whether these arguments make a report that the user may print. */
+  async getPrintStatus(): Promise<PrintStatus> {
+    await this.ask('VALIDATE_DATA');
+    return (await this.ask('GET_PRINT_STATUS')).trim() as PrintStatus;
+  }
+
+  async view(isConfirmReprint: boolean): Promise<Blob> {
+    const parameters = {
+      ...this.parametersOf('VIEW_REPORT'),
+      PROFILEID: VeltoConstants.profileId,
+      isConfirmReprint,
+      DEVICE_TYPE: VeltoGlobal.getInstance().deviceOS,
+      DETAIL_DOM: this.buildRequestParamOfPophelp(),
+    };
+    const file = await askFile({ servlet: reportServlet, method: 'POST', parameters });
+    if (!file.size) throw new SuiteFailure('answer', { words: 'The report is empty.' });
+    return file;
+  }
+}

@@ -1,0 +1,155 @@
+import { exportToWindow, messageOf, plainAlert, type AppScreen } from '../../base/index.ts';
+import { DeviceFileUtil } from '../../bridges/index.ts';
+import type { MenuEntry, PrintStatus, ReportArgument } from '../../contract/index.ts';
+import { h, Panel, VeltoAlertBox } from '../../kit/index.ts';
+import { PdfView } from '../../media/index.ts';
+import { failureText, tellFailure } from '../../net/index.ts';
+import type { ObjectStart } from '../../objects/index.ts';
+import { WallToWallPanel, type InputField } from '../../widgets/index.ts';
+import { leaveForDashboard } from '../component-dashboard/way-back.ts';
+import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
+import { VeltoReportBuilder } from './builder.ts';
+import './parameter-report.css';
+
+const refusals: Partial<Record<PrintStatus, string>> = {
+  USR_SITE_E: 'You have not access for selected site.',
+  E: 'You are not authorised to reprint this report!',
+  INC_RPNT_SQL_E: 'Incorrect definition of reprint SQL.',
+};
+
+/** Shows a report's PDF, and hands it out. */
+class ReportPage extends WallToWallPanel {
+  override readonly isWide = true;
+
+  constructor(
+    title: string,
+    private readonly file: Blob,
+    fileName: string,
+  ) {
+    super(title);
+    const give = () => DeviceFileUtil.handOut(file, fileName, 'PDF').catch((error) => plainAlert(messageOf(error)));
+    this.setHeader(this.createHeaderButton('Save', 'doneButtonIcon icon-tick', () => void give()));
+  }
+
+  async show(): Promise<void> {
+    const place = h('div', { class: 'report-pdf' });
+    this.addToContent(place);
+    const view = new PdfView(place);
+    this.onDispose(() => view.dispose());
+    await view.show(this.file, { title: this.title, onFault: tellFailure });
+  }
+}
+
+function parameterOf(builder: VeltoReportBuilder, argument: ReportArgument): Parameter {
+  const { argType, displayType, name } = argument;
+  const byType = argType === 'date' ? 'date' : argType === 'number' || argType === 'decimal' ? 'number' : 'text';
+  const kind = displayType === 'list' || displayType === 'lookup' ? displayType : byType;
+  return { ...argument, kind, precision: argType === 'decimal' ? 2 : 0, list: () => builder.list(name) };
+}
+
+/** Asks for the arguments of a report. */
+export class VeltoReport extends WallToWallPanel {
+  private readonly builder: VeltoReportBuilder;
+  private readonly inputs = new Map<string, InputField>();
+  private readonly preview = this.createHeaderButton(
+    'Preview',
+    'doneButtonIcon icon-tick',
+    () => void this.openReport(),
+  );
+  private isOpening = false;
+
+  constructor(
+    private readonly entry: MenuEntry,
+    presets?: Record<string, string>,
+  ) {
+    super(entry.title);
+    const { builder } = ((this.builder = new VeltoReportBuilder(entry.objName, presets)), this);
+    this.setHeader(this.preview);
+    this.onDispose(builder.events.on('fields', (names) => names.forEach((name) => this.inputs.get(name)?.refresh())));
+    this.onDispose(builder.events.on('fault', ([name, text]) => this.setFault(name, text)));
+    void this.build();
+  }
+
+  override enter(): void {
+    super.enter();
+    // Scripts of the suite's own fields give the form their values.
+    exportToWindow({ setFldDataForReport: (name: string, value: string) => this.setFldDataForReport(name, value) });
+  }
+
+  override onBack(): void {
+    leaveForDashboard(this);
+  }
+
+  private setFldDataForReport(name: string, value: string): void {
+    this.inputs.get(name)?.enter(value);
+  }
+
+  private setFault(name: string, text: string): void {
+    const input = this.inputs.get(name);
+    if (input) input.error = text;
+  }
+
+  private async build(): Promise<void> {
+    this.preview.hidden = true;
+    this.tell('Loading data...');
+    const { builder } = this;
+    try {
+      await builder.load();
+      if (this.disposed) return;
+      this.clear();
+      const form = this.addToContent(new Panel(h('div', { class: 'report-arguments' })));
+      for (const argument of builder.args) {
+        const input = createParameterInput(parameterOf(builder, argument), builder.idOf(argument.name), builder);
+        this.inputs.set(argument.name, form.add(input));
+      }
+      this.preview.hidden = false;
+    } catch (error) {
+      if (this.disposed) return;
+      this.tell(failureText(error) || 'The report could not be loaded.');
+      this.addToContent(
+        h('button', { type: 'button', class: 'report-again', onclick: () => void this.build() }, 'Try again'),
+      );
+    }
+  }
+
+  private tell(words: string): void {
+    this.clear();
+    this.addToContent(h('p', { class: 'report-message', role: 'status' }, words));
+  }
+
+  private async openReport(): Promise<void> {
+    // It was pressed twice.
+    if (this.isOpening) return;
+    this.isOpening = true;
+    try {
+      for (const input of this.inputs.values()) input.commit();
+      // What the user has entered last may fill other arguments.
+      await this.builder.settle();
+      for (const name of this.builder.missing) this.setFault(name, 'Please enter a value.');
+      const wrong = [...this.inputs.values()].find(({ error }) => error);
+      if (wrong) wrong.control.focus();
+      else await this.print();
+    } catch (error) {
+      tellFailure(error);
+    } finally {
+      this.isOpening = false;
+    }
+  }
+
+  private async print(): Promise<void> {
+    const { builder, entry } = this;
+    const status = await builder.getPrintStatus();
+    const question = 'Message : This report has been already printed. Would you like to re-print ?';
+    const isAgain = status === 'W' && (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'));
+    if (status === 'W' && !isAgain) return;
+    if (status !== 'S' && status !== 'W')
+      return plainAlert(refusals[status] ?? 'The server has not said whether this report may be printed.');
+    const file = await builder.view(isAgain);
+    const page = new ReportPage(entry.title, file, `${entry.objName}_${entry.objType}_${Date.now()}.pdf`);
+    if (this.disposed) return page.dispose();
+    page.enter();
+    await page.show();
+  }
+}
+
+export const openReport = (entry: MenuEntry, start?: ObjectStart): AppScreen => new VeltoReport(entry, start?.presets);

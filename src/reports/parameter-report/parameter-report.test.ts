@@ -1,0 +1,94 @@
+import { userEvent } from 'vitest/browser';
+import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen } from '../../base/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import type { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+
+contribute();
+
+let suite: TestSuite;
+let confirm: Mock<VeltoAlertBox['showConfirm']>;
+beforeEach(() => {
+  suite = startSession('MAYA');
+  confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+});
+
+const field = (name: string) => document.getElementById(`Detail1.1.${name}`) as HTMLInputElement;
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent, hidden }) => textContent === name && !hidden)!;
+const sent = (action: string) => suite.requests.filter(({ body }) => body.includes(`ACTION=${action}`));
+const pages = () => document.querySelectorAll('.pdf-page canvas').length;
+
+async function open(presets?: Record<string, string>): Promise<WallToWallPanel> {
+  const entry = MenuEntry.of({ objName: 'customer_statement', objType: 'R', title: 'Statement' });
+  const screen = (await openScreen('report', entry, { presets })) as WallToWallPanel;
+  onTestFinished(() => screen.close());
+  await vi.waitFor(() => expect(button('Preview')).toBeTruthy());
+  return screen;
+}
+
+test('a report is asked for once, and again only with consent', async () => {
+  const screen = await open();
+  expect(field('from_date').value).not.toBe('');
+  button('Preview').click();
+  await vi.waitFor(() => expect(field('cust_code').ariaInvalid).toBe('true'));
+  expect(sent('VALIDATE_DATA')).toHaveLength(0);
+
+  await userEvent.fill(field('cust_code'), 'C1003');
+  await userEvent.tab();
+  await vi.waitFor(() => expect(field('cust_name').value).toBe('Cedar & Sons'));
+  button('Preview').click();
+  button('Preview').click();
+  await vi.waitFor(() => expect(pages()).toBe(1));
+  expect(sent('VIEW_REPORT')).toHaveLength(1);
+  expect(sent('VIEW_REPORT')[0]!.body).toContain('isConfirmReprint=false');
+
+  screen.enter();
+  confirm.mockResolvedValueOnce(false);
+  button('Preview').click();
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(sent('VIEW_REPORT')).toHaveLength(1));
+  button('Preview').click();
+  await vi.waitFor(() => expect(pages()).toBe(1));
+  expect(sent('VIEW_REPORT').at(-1)!.body).toContain('isConfirmReprint=true');
+});
+
+test('what the server refuses stands at its field, and the form stays', async () => {
+  await open({ cust_code: 'C1003', from_date: '05/03/2026', to_date: '01/03/2026' });
+  button('Preview').click();
+  await vi.waitFor(() => expect(document.body.textContent).toContain('The period ends before it begins.'));
+  expect(field('to_date').ariaInvalid).toBe('true');
+  expect(sent('GET_PRINT_STATUS')).toHaveLength(0);
+});
+
+test('a report waits for what follows from the last entry', async () => {
+  await open();
+  suite.try('status500', { match: 'post_item_change' });
+  await userEvent.fill(field('cust_code'), 'C1003');
+  button('Preview').click();
+  await vi.waitFor(() => expect(field('cust_code').ariaInvalid).toBe('true'));
+  expect(sent('VALIDATE_DATA')).toHaveLength(0);
+  // Who goes on all the same can have it.
+  button('Preview').click();
+  await vi.waitFor(() => expect(sent('VIEW_REPORT')).toHaveLength(1));
+});
+
+test('look-ups and defaults that cannot be had leave the form to be filled by hand', async () => {
+  for (const match of ['OBJ_POPHELPINFO_ALL', 'post_item_change']) suite.try('status500', { match, times: 2 });
+  await open();
+  expect(field('cust_code')).toBeTruthy();
+});
+
+test('a page in the place of the PDF is told, and the form stays', async () => {
+  const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+  const told = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  await open({ cust_code: 'C1004' });
+  suite.try('page', { match: 'VIEW_REPORT' });
+  button('Preview').click();
+  await vi.waitFor(() => expect(alert.mock.calls.length + told.mock.calls.length).toBe(1));
+  expect(button('Preview')).toBeTruthy();
+});

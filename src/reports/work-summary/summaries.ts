@@ -1,0 +1,148 @@
+import { formatDate, parseDate, VeltoConstants } from '../../base/index.ts';
+import type { Cell, ReportRow, TransactionRow, WorkSummary } from '../../contract/index.ts';
+
+/** A day's work as it was entered on the device. */
+export interface DayWork {
+  /** In capital letters, as the server writes days. */
+  date: string;
+  savedAt: number;
+  rows: TransactionRow[];
+}
+
+/** Forms of a day's work. */
+const callForm = 4;
+const lineForm = 5;
+const displayForm = 7;
+
+const numberOf = (cell: Cell | undefined): number => Number(String(cell ?? '').replaceAll(',', '')) || 0;
+const twoDecimals = (value: number): number => Math.round((value + Number.EPSILON) * 100) / 100;
+
+/** What the user has taken out of the transaction again stays in it as a mark. */
+const rowsOf = ({ rows }: DayWork, form: number): TransactionRow['values'][] =>
+  rows
+    .filter(({ formNo, selected, state }) => formNo === form && selected !== 'N' && state?.updateFlag !== 'D')
+    .map(({ values }) => values);
+
+/** Calls, outlets that have ordered, value of their orders, displays, order lines, and the outlets' codes. */
+export function figuresOf(work: DayWork) {
+  const lines = rowsOf(work, lineForm);
+  const outlets = (kept: typeof lines) => [...new Set(kept.map(({ strg_code = '' }) => strg_code).filter(Boolean))];
+  return {
+    tc: rowsOf(work, callForm).length,
+    pc: outlets(lines.filter(({ value }) => Math.trunc(numberOf(value)) > 0)).length,
+    ordval: twoDecimals(lines.reduce((sum, { value }) => sum + numberOf(value), 0)),
+    display: rowsOf(work, displayForm).length,
+    lines: lines.length,
+    codes: outlets(lines).join(),
+  };
+}
+
+/** One row for each item of the day, however many lines it has. */
+export function itemRows(work: DayWork, known: readonly ReportRow[] = []): ReportRow[] {
+  const items = new Map<string, ReportRow>();
+  for (const { item_descr = '', quantity } of rowsOf(work, lineForm)) {
+    const sku_name = item_descr.replaceAll('*', '').trim();
+    const before = known.find((row) => row.sku_name === sku_name);
+    const row = items.get(sku_name) ?? { ...before, date: work.date, sku_name, outlet_booked: 0, qty_booked: 0 };
+    row.outlet_booked = numberOf(row.outlet_booked) + 1;
+    row.qty_booked = numberOf(row.qty_booked) + numberOf(quantity);
+    items.set(sku_name, row);
+  }
+  return [...items.values()];
+}
+
+function daySummary(work: DayWork, [row, ...others]: readonly ReportRow[]): ReportRow[] {
+  const { lines: tlsd, codes: _, ...figures } = figuresOf(work);
+  const open = numberOf(row?.To_Calls) - figures.tc;
+  // The suite counts the call that is under way as made.
+  const left: ReportRow = row?.To_Calls === undefined ? {} : { callbal: open > 0 ? open - 1 : open };
+  return [{ ...row, ...figures, tlsd, ...left }, ...others];
+}
+
+function dayTotals(work: DayWork, [row, ...others]: readonly ReportRow[]): ReportRow[] {
+  const items = itemRows(work);
+  const sum = (column: string) => items.reduce((total, item) => total + numberOf(item[column]), 0);
+  return [{ ...row, outlet_booked: sum('outlet_booked'), qty_booked: sum('qty_booked') }, ...others];
+}
+
+/** Null for a text that is no day. */
+function dayOf(text: string): Date | null {
+  for (const pattern of [VeltoConstants.displayDateFormat, VeltoConstants.applDateFormat, 'dd-MMM-yyyy'])
+    try {
+      return parseDate(text, pattern);
+    } catch {
+      // The next one may fit.
+    }
+  return null;
+}
+
+const isSameDay = (one: string, other: string): boolean =>
+  one.toUpperCase() === other.toUpperCase() || (dayOf(one) ?? NaN).valueOf() === dayOf(other)?.valueOf();
+
+/** The rows of a month with a day's work: in the place of the day's row, or as a new one. */
+function addDay(rows: readonly ReportRow[], work: DayWork): ReportRow[] {
+  const { lines, codes, ...figures } = figuresOf(work);
+  const isDay = (row: ReportRow) => isSameDay(String(row.event_date), work.date);
+  // Each row tells the lines of the month so far. What a day has had itself stays when one before it changes.
+  const days = rows.map((row, index) => {
+    return { row, lines: numberOf(row.day_tlsd) - numberOf(rows[index - 1]?.day_tlsd) };
+  });
+  const known = days.findIndex(({ row }) => isDay(row));
+  const later = days.findIndex(({ row }) => (dayOf(String(row.event_date)) ?? 0) > (dayOf(work.date) ?? Infinity));
+  const place = known >= 0 ? known : later >= 0 ? later : days.length;
+  const row = { ...days[known]?.row, ...figures, event_date: work.date, Strg_Code: codes };
+  days.splice(place, known >= 0 ? 1 : 0, { row, lines });
+  let before = days[place - 1]?.row ?? {};
+  return days.map((day, index) => {
+    if (index < place) return day.row;
+    const [day_tlsd, day_count] = [numberOf(before.day_tlsd) + day.lines, numberOf(before.day_count) + 1];
+    return (before = { ...day.row, day_tlsd, day_count, tlsd: twoDecimals(day_tlsd / day_count) });
+  });
+}
+
+function monthTotals(days: readonly ReportRow[], [row, ...others]: readonly ReportRow[]): ReportRow[] {
+  const sum = (column: string) => twoDecimals(days.reduce((total, day) => total + numberOf(day[column]), 0));
+  const codes = days.flatMap(({ Strg_Code }) => String(Strg_Code ?? '').split(',')).map((code) => code.trim());
+  const totals = { tc: sum('tc'), pc: sum('pc'), ordval: sum('ordval'), display: sum('display') };
+  const eco = new Set(codes.filter(Boolean)).size;
+  return [{ ...row, ...totals, tlsd: days.at(-1)?.tlsd ?? 0, eco }, ...others];
+}
+
+/** A summary's rows, the works that the server did not know when it told them, and the days of the month with these. */
+type Patch = (rows: readonly ReportRow[], works: readonly DayWork[], month: readonly ReportRow[]) => ReportRow[];
+
+/** Of the day that was saved last. */
+const ofToday =
+  (patch: (work: DayWork, rows: readonly ReportRow[]) => ReportRow[]): Patch =>
+  (rows, works) => {
+    const isToday = ({ savedAt }: DayWork) => new Date(savedAt).toDateString() === new Date().toDateString();
+    const last = works.filter(isToday).sort((one, other) => one.savedAt - other.savedAt);
+    return last.length ? patch(last.at(-1)!, rows) : [...rows];
+  };
+const ofMonth: Patch = (rows, works, month) => (works.length && month.length ? monthTotals(month, rows) : [...rows]);
+
+const patches: Record<WorkSummary, Patch> = {
+  CurrentDayWorkSKUDtlServlet: ofToday(itemRows),
+  CurrentDaySummaryDetailServlet: ofToday(daySummary),
+  CurrentDayWorkDtlServlet: ofToday(dayTotals),
+  CurrentDaySummaryServlet: ofToday(daySummary),
+  MTDWorkDetailServlet: (rows, works) => {
+    const month = formatDate(new Date(), 'yyyyMM');
+    const isNow = ({ date }: DayWork) => formatDate(dayOf(date) ?? new Date(), 'yyyyMM') === month;
+    return works.filter(isNow).reduce(addDay, [...rows]);
+  },
+  MTDWorkSummaryServlet: ofMonth,
+  MTDWorkDtlParentServlet: ofMonth,
+  MTDWorkParentServlet: ofMonth,
+};
+
+/**
+ * A summary with the work that the server did not know when it told it. The answer itself stays as it was, so that a
+ * day that is saved again takes the place of what was saved before.
+ */
+export const updateJsonFromXmlValues = (
+  summary: WorkSummary,
+  rows: readonly ReportRow[],
+  works: readonly DayWork[],
+  month: readonly ReportRow[] = [],
+): ReportRow[] => patches[summary](rows, works, month);

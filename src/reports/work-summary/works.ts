@@ -1,0 +1,61 @@
+import { debugLog, messageOf } from '../../base/index.ts';
+import { readTransaction } from '../../contract/index.ts';
+import { cacheKey } from '../../objects/index.ts';
+import { joinForms, listKept, offlineNews, readKeptForms, visitObject } from '../../offline/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+import type { DayWork } from './summaries.ts';
+
+/** Days that were entered on this device, by their dates. */
+type KeptDays = Record<string, { savedAt: number; xml: string }>;
+
+const storageKey = () => cacheKey('WORK_OF_DAYS');
+/** Longer than any month that a summary tells of. */
+const keepingTime = 40 * 24 * 3_600_000;
+
+const dateOf = (xml: string): string => {
+  const head = readTransaction(xml).rows.find(({ formNo }) => formNo === 1);
+  return (head?.values.event_date ?? '').trim().toUpperCase();
+};
+
+const readDays = async (): Promise<KeptDays> =>
+  JSON.parse((await VeltoStorage.getItem(storageKey())) || '{}') as KeptDays;
+
+let last: Promise<void> = Promise.resolve();
+let changes = 0;
+
+/** Another number tells that summaries have to be drawn again. */
+export const countChanges = (): number => changes;
+
+/** A day was saved on the device ("A"), or is no longer there ("D"). A day that was sent still counts as saved. */
+async function note({ xml, mode }: { xml: string; mode: 'A' | 'D' }): Promise<void> {
+  const days = await readDays();
+  const date = dateOf(xml);
+  delete days[date];
+  if (mode === 'A') days[date] = { savedAt: Date.now(), xml };
+  const isNeeded = ([, { savedAt }]: [string, KeptDays[string]]) => Date.now() - savedAt < keepingTime;
+  await VeltoStorage.keepCopy(storageKey(), JSON.stringify(Object.fromEntries(Object.entries(days).filter(isNeeded))));
+}
+
+let isFollowing = false;
+export function followWork(): void {
+  if (isFollowing) return;
+  isFollowing = true;
+  offlineNews.on('today', (news) => {
+    changes++;
+    last = last.then(() => note(news)).catch((error) => debugLog(`Today's work is not counted: ${messageOf(error)}`));
+  });
+}
+
+export async function readWorks(): Promise<DayWork[]> {
+  followWork();
+  await last;
+  return Object.entries(await readDays()).map(([date, { savedAt, xml }]) => {
+    return { date, savedAt, rows: readTransaction(xml).rows };
+  });
+}
+
+/** Dates of the days that still wait on the device. */
+export async function listWaitingDays(): Promise<string[]> {
+  const waiting = (await listKept()).filter(({ objName }) => objName === visitObject);
+  return Promise.all(waiting.map(async (kept) => dateOf(joinForms(await readKeptForms(kept)))));
+}

@@ -1,0 +1,6 @@
+import { registerFeedPart, registerRowFilter } from '../objects/index.ts';
+
+export function contribute(): void {
+  registerFeedPart(() => import('./feed-part.ts').then(({ createSearchPart }) => createSearchPart));
+  registerRowFilter(() => import('./feed-part.ts').then(({ createSmartFilter }) => createSmartFilter));
+}

@@ -1,0 +1,132 @@
+import { mdiTagOutline, mdiTuneVariant } from '@mdi/js';
+import { messageOf, writeLog } from '../base/index.ts';
+import { h, icon } from '../kit/index.ts';
+import type { FeedHost, FeedPart, FeedQuery, FeedRow, RowFilter, RowList } from '../objects/index.ts';
+import { sheets } from '../styles/index.ts';
+import { HomePagePopUpPanel } from './header/scope-sheet.ts';
+import { loadTags, tagNews, tagsOf } from './model/record-tags.ts';
+import { Scope } from './model/scope.ts';
+import { SettingsStore } from './model/settings.ts';
+import { createTool, showCount } from './panel/tool.ts';
+import { SmartFilter } from './side-panel/row-filter.ts';
+import { TagHandler, tagMark } from './tags/tag-popup.ts';
+
+/** Scope, smart filter and tags of one feed. */
+class SearchPart implements FeedPart {
+  private readonly store: SettingsStore;
+  private readonly filter: SmartFilter;
+  private readonly scopeButton = createTool('Scope', mdiTuneVariant, () => this.openScope());
+  /** Nobody wonders where the other records are. */
+  readonly line = h('button', { type: 'button', class: 'feed-scope', onclick: () => this.openScope() });
+  private scope: Scope;
+  private isInScope: (row: FeedRow) => boolean = () => true;
+  private readonly endings: (() => void)[] = [];
+  private isGone = false;
+
+  constructor(private readonly host: FeedHost) {
+    this.store = new SettingsStore(host.objName);
+    this.filter = new SmartFilter(host, this, this.store, (row) => tagsOf(this.series, host.keyOf(row)));
+    this.scope = new Scope(host.details);
+    this.setScope(this.scope);
+    void this.load();
+  }
+
+  /** The rows show meanwhile. Without a network some of it may be missing. */
+  private async load(): Promise<void> {
+    const loaded = await Promise.allSettled([this.store.load(), loadTags(this.series)]);
+    for (const one of loaded)
+      if (one.status === 'rejected') writeLog(`Filters or tags are missing: ${messageOf(one.reason)}`);
+    if (this.isGone) return;
+    this.filter.refresh();
+    this.endings.push(
+      tagNews.on('change', (series) => series === this.series && this.host.redraw()),
+      this.store.events.on('change', () => this.filter.refresh()),
+    );
+  }
+
+  get tools(): readonly HTMLElement[] {
+    return [this.scopeButton, this.filter.button];
+  }
+  get query(): FeedQuery | undefined {
+    return this.scope.query;
+  }
+  get isWaiting(): boolean {
+    return this.scope.missing.length > 0;
+  }
+  askUser(): void {
+    this.openScope();
+  }
+
+  /** Where the server does not answer, the device finds what fits the scope; so it does for what waits to be sent. */
+  keeps(row: FeedRow): boolean {
+    return this.filter.keeps(row) && (!(this.host.isOffline || row.kept) || this.isInScope(row));
+  }
+
+  private get series(): string {
+    return this.host.details.object?.refSeries || this.host.objName;
+  }
+
+  draw(element: HTMLElement, row: FeedRow): void {
+    const ids = tagsOf(this.series, this.host.keyOf(row));
+    const tags = this.store.settings.tags.filter(({ id }) => ids.includes(id));
+    if (!tags.length) return;
+    const names = tags.map(({ description }) => description).join(', ');
+    const marks = h('span', { class: 'feed-tags', role: 'img', 'aria-label': `Tags: ${names}` }, ...tags.map(tagMark));
+    element.querySelector('.feed-facts')?.append(marks);
+  }
+
+  offer(rows: readonly FeedRow[]): readonly HTMLElement[] {
+    const keys = rows.map((row) => this.host.keyOf(row)).filter(Boolean);
+    if (!keys.length || !this.store.settings.tags.length) return [];
+    const open = () => new TagHandler(this.store, this.series, keys).open();
+    return [h('button', { type: 'button', title: 'Tag', 'aria-label': 'Tag', onclick: open }, icon(mdiTagOutline))];
+  }
+
+  follow(): void {
+    this.filter.follow();
+  }
+
+  private setScope(scope: Scope): void {
+    this.scope = scope;
+    this.isInScope = scope.compile();
+    showCount(this.scopeButton, 'Scope', scope.count);
+    this.line.textContent = scope.summary;
+    this.line.hidden = !scope.summary;
+  }
+
+  private openScope(): void {
+    const { host, scope } = this;
+    const closed = (chosen: Scope | null) => {
+      host.showPanel(null);
+      this.scopeButton.focus();
+      if (!chosen) return;
+      this.setScope(chosen);
+      void host.ask();
+    };
+    const panel = new HomePagePopUpPanel({ host, scope, closed });
+    host.showPanel(panel);
+    panel.focus();
+  }
+
+  dispose(): void {
+    this.isGone = true;
+    for (const end of this.endings) end();
+  }
+}
+
+export async function createSearchPart(host: FeedHost): Promise<FeedPart> {
+  await sheets.SearchSheet.ensureInjected();
+  return new SearchPart(host);
+}
+
+/** For the rows of an editor's form, which carry no tags. */
+export function createSmartFilter(list: RowList, owner: object): RowFilter {
+  const store = new SettingsStore(list.details.objName);
+  const filter = new SmartFilter(list, owner, store);
+  void sheets.SearchSheet.ensureInjected();
+  store.load().then(
+    () => filter.refresh(),
+    (error) => writeLog(`Filters are missing: ${messageOf(error)}`),
+  );
+  return filter;
+}

@@ -1,0 +1,193 @@
+import { h, Panel, VeltoAlertBox } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import type { FeedHost } from '../../objects/index.ts';
+import type { FilterCondition, SavedFilter } from '../../contract/index.ts';
+import { conditionsOf, findColumn, type Scope } from '../model/scope.ts';
+import { deleteSavedFilters, saveFilter } from '../model/saved-filters.ts';
+import { FilterPopup } from '../panel/filter-popup.ts';
+import { SideSheet } from '../panel/side-sheet.ts';
+import { createValueInput } from '../panel/value-input.ts';
+import { PeriodRow } from './period-row.ts';
+
+export interface ScopeSheetSettings {
+  host: FeedHost;
+  scope: Scope;
+  /** The user wants the records of this scope; null when he has left without a change. */
+  closed(scope: Scope | null): void;
+}
+
+/** Says which records the server is asked for: of which period, with which arguments, by which saved filters. */
+export class HomePagePopUpPanel extends SideSheet {
+  /** Works on a copy, so that Cancel leaves all as it was. */
+  private readonly draft: Scope;
+  private readonly filters = new Panel(h('div', { class: 'searchFilters' }));
+  private readonly removeButton = h(
+    'button',
+    { type: 'button', class: 'filterRemoveBtnLbl', onclick: () => void this.removeFilters() },
+    'Remove selected filter(s)',
+  );
+
+  constructor(private readonly settings: ScopeSheetSettings) {
+    super({
+      title: 'Scope',
+      done: 'Search',
+      finish: () => this.search(),
+      cancel: () => settings.closed(null),
+    });
+    this.draft = settings.scope.copy();
+    this.addPeriod();
+    this.addArguments();
+    this.addCustomSearchDisclrVertPnl();
+  }
+
+  private get details() {
+    return this.settings.host.details;
+  }
+
+  private search(): void {
+    const [fault = ''] = this.draft.missing;
+    if (fault) this.tell(fault);
+    else this.settings.closed(this.draft);
+  }
+
+  private addPeriod(): void {
+    const { draft, details } = this;
+    const { hasPeriodArguments, dateColumns } = draft;
+    if (!hasPeriodArguments && !dateColumns.length) return;
+    const ends = new Panel(h('div', { class: 'searchEnds' }));
+    const drawEnds = () => {
+      ends.clear();
+      for (const [end, label] of [
+        ['from', 'From'],
+        ['to', 'To'],
+      ] as const) {
+        const changed = (value: string) => void (draft[end] = value);
+        ends.add(createValueInput({ details, column: end, type: 'date', label, value: draft[end], changed }));
+      }
+    };
+    const row = new PeriodRow(draft.period, !hasPeriodArguments, (period) => {
+      draft.setPeriod(period);
+      drawEnds();
+    });
+    const which = !hasPeriodArguments && dateColumns.length > 1 ? [this.drawDateColumns()] : [];
+    this.body.element.append(h('div', { class: 'searchTitle' }, h('h3', {}, 'Period'), ...which));
+    this.body.add(row);
+    this.body.add(ends);
+    drawEnds();
+  }
+
+  private drawDateColumns(): HTMLElement {
+    const { draft } = this;
+    const options = draft.dateColumns.map((column) => new Option(column.displayName, column.physicalName));
+    const list = h('select', { class: 'currScopeLstBox', 'aria-label': 'Which day' }, ...options);
+    list.value = draft.dateColumn;
+    list.addEventListener('change', () => (draft.dateColumn = list.value));
+    return list;
+  }
+
+  private addArguments(): void {
+    const { draft, details } = this;
+    for (const { name, label, type, required } of draft.otherArguments) {
+      const input = createValueInput({
+        details,
+        column: name,
+        type,
+        label: (label || name) + (required === 'Y' ? ' *' : ''),
+        value: draft.values[name],
+        changed: (value) => (draft.values[name] = value),
+      });
+      this.body.add(input);
+    }
+  }
+
+  private addCustomSearchDisclrVertPnl(): void {
+    const add = h('button', { type: 'button', class: 'filterAddBtnLbl', onclick: () => this.addFilter() }, 'Add');
+    this.body.element.append(h('h3', { class: 'homePgFilterCstmCondLbl' }, 'Custom Conditions'));
+    this.body.add(this.filters);
+    this.body.element.append(h('div', { class: 'filterAddRmvBtnsHPnl' }, this.removeButton, add));
+    this.drawFilters();
+  }
+
+  private drawFilters(): void {
+    const { savedFilters } = this.details.search;
+    this.filters.clear();
+    if (!savedFilters.length)
+      this.filters.element.append(h('p', { class: 'searchHint' }, 'No filter has been saved yet.'));
+    for (const filter of savedFilters) this.drawFilter(filter);
+    this.removeButton.hidden = !savedFilters.some(({ name }) => this.draft.inUse.includes(name));
+  }
+
+  /** A filter that asks shows what it asks for as soon as it is ticked. */
+  private drawFilter({ name, expression }: SavedFilter): void {
+    const { draft } = this;
+    const isInUse = draft.inUse.includes(name);
+    let conditions: FilterCondition[] = [];
+    let fault = '';
+    try {
+      conditions = conditionsOf(this.details, expression);
+    } catch (error) {
+      fault = failureText(error);
+    }
+    const box = h('input', { type: 'checkbox', checked: isInUse, disabled: Boolean(fault) && !isInUse });
+    box.addEventListener('change', () => {
+      draft.inUse = box.checked ? [...draft.inUse, name] : draft.inUse.filter((other) => other !== name);
+      this.drawFilters();
+    });
+    const row = this.filters.add(
+      new Panel(h('div', { class: 'searchFilter' }, h('label', {}, box, name.replace(/\?$/, '')))),
+    );
+    if (fault) row.element.append(h('small', { class: 'searchSheet-fault' }, fault));
+    else if (isInUse) this.addPrompts(row, name, conditions);
+  }
+
+  private addPrompts(row: Panel, name: string, conditions: readonly FilterCondition[]): void {
+    const answers = (this.draft.answers[name] ??= []);
+    let next = 0;
+    for (const { column, operator, values } of conditions)
+      for (const [end, value] of values.entries()) {
+        if (value !== '?') continue;
+        const at = next++;
+        const { logicalName, displayName, type } = findColumn(this.details, column)!;
+        const place = operator === 'BETWEEN' ? ['from', 'to'][end] : operator === '=' ? '' : operator;
+        const input = createValueInput({
+          details: this.details,
+          column: logicalName,
+          type,
+          label: `${displayName} ${place}`.trim(),
+          value: answers[at],
+          changed: (answer) => (answers[at] = answer),
+        });
+        row.add(input);
+      }
+  }
+
+  private addFilter(): void {
+    const { details } = this;
+    const popup = new FilterPopup({
+      details,
+      mayAsk: true,
+      save: async (filter) => {
+        await saveFilter(details, filter);
+        this.draft.inUse = [...new Set([...this.draft.inUse, filter.name])];
+        this.drawFilters();
+        return '';
+      },
+    });
+    popup.show();
+  }
+
+  /** The filters that are ticked go for good. */
+  private async removeFilters(): Promise<void> {
+    const { draft, details } = this;
+    const names = details.search.savedFilters.map(({ name }) => name).filter((name) => draft.inUse.includes(name));
+    const question = `Do you want to remove ${names.length === 1 ? 'this filter' : 'these filters'}?\n${names.join('\n')}`;
+    if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Remove'))) return;
+    try {
+      await deleteSavedFilters(details, names);
+      draft.inUse = draft.inUse.filter((name) => !names.includes(name));
+      this.drawFilters();
+    } catch (error) {
+      this.tell(failureText(error));
+    }
+  }
+}

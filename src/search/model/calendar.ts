@@ -1,0 +1,40 @@
+import { messageOf, parseDate, VeltoConstants } from '../../base/index.ts';
+import type { Calendar, Span } from './periods.ts';
+
+/** In which days show, in rows too, and are entered. */
+export const datePattern = (): string => VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+
+function accountingYear(today: Date): Span {
+  try {
+    const [from, to] = VeltoConstants.accountingYear
+      .split(',')
+      .map((day) => parseDate(day, VeltoConstants.applDateFormat));
+    if (from && to) return { from, to };
+  } catch {
+    // Where nobody has configured one, it begins in April.
+  }
+  const first = today.getFullYear() - (today.getMonth() < 3 ? 1 : 0);
+  return { from: new Date(first, 3, 1), to: new Date(first + 1, 2, 31) };
+}
+
+interface Locale {
+  weekInfo?: { firstDay: number };
+  getWeekInfo?(): { firstDay: number };
+}
+
+export function userCalendar(): Calendar {
+  const today = new Date(new Date().setHours(0, 0, 0, 0));
+  const locale = new Intl.Locale(navigator.language) as Locale;
+  const { firstDay } = locale.getWeekInfo?.() ?? locale.weekInfo ?? { firstDay: 1 };
+  return { today, datePattern: datePattern(), accountingYear: accountingYear(today), firstWeekday: firstDay % 7 };
+}
+
+/** Why a text is no day as the user writes it; empty when it is one. */
+export function faultOfDay(text: string): string {
+  try {
+    parseDate(text, datePattern());
+    return '';
+  } catch (error) {
+    return messageOf(error);
+  }
+}

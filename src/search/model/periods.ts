@@ -1,0 +1,218 @@
+import { addDays, addMonths, addYears, differenceInDays, endOfMonth, getQuarter, startOfMonth } from 'date-fns';
+import { formatDate, parseDate } from '../../base/index.ts';
+
+/** The days that a feed shows, the last one included. */
+export interface Span {
+  from: Date;
+  to: Date;
+}
+export interface Period extends Span {
+  kind: PeriodKind;
+  /** As the text box shows it. */
+  text: string;
+}
+
+/** What periods depend on. */
+export interface Calendar {
+  today: Date;
+  /** In which days show, and are typed. */
+  datePattern: string;
+  /** The configured one; other years begin and end on the same days. */
+  accountingYear: Span;
+  /** Weekday that a week begins with; Sunday is 0. */
+  firstWeekday: number;
+}
+
+export const getFirstAndLastDateOfMonth = (month: number, year: number): Span => {
+  const from = new Date(year, month - 1, 1);
+  return { from, to: endOfMonth(from) };
+};
+
+/** The two whole months before a month. */
+export const getLastTwoMonthsDates = (month: number, year: number): Span => ({
+  from: new Date(year, month - 3, 1),
+  to: endOfMonth(new Date(year, month - 2, 1)),
+});
+
+export const getFirstAndLastDateOfYear = (year: number): Span => ({
+  from: new Date(year, 0, 1),
+  to: new Date(year, 11, 31),
+});
+
+export function getFirstAndLastDateOfWeek({ today, firstWeekday }: Calendar): Span {
+  const from = addDays(today, -((today.getDay() - firstWeekday + 7) % 7));
+  return { from, to: addDays(from, 6) };
+}
+
+/** The configured year's first and last day, in other years. */
+export function getFirstAndLastDateOfAccountingYear(first: number, last: number, { accountingYear }: Calendar): Span {
+  const { from, to } = accountingYear;
+  return { from: new Date(first, from.getMonth(), from.getDate()), to: new Date(last, to.getMonth(), to.getDate()) };
+}
+
+export const getWeekNo = (date: Date): number =>
+  Math.floor(differenceInDays(date, new Date(date.getFullYear() - 1, 11, 31)) / 7) + 1;
+
+const notANumber = 'Please Enter Year & Date In Digits( Character(s)/String Not Allowed )';
+const wrongYear = 'Please Check! Year Should Be Greater Than/Equal To 1900';
+const wrongMonth = `${wrongYear} & Month Between 1-12 !`;
+const wrongForm = 'Please Enter Year In 4 Digit Format & Month In 2 Digit Format.';
+
+/** The numbers of a typed text. Throws what the user reads. */
+function numbersIn(typed: string, pattern: RegExp, length: number, form: string): number[] {
+  if (typed.length !== length) throw new Error(form);
+  const [, ...numbers] = pattern.exec(typed) ?? [];
+  if (!numbers.length) throw new Error(notANumber);
+  return numbers.map(Number);
+}
+
+function readMonth(typed: string): [year: number, month: number] {
+  const [year = 0, month = 0] = numbersIn(typed, /^(\d{4})(\d{2})$/, 6, wrongForm);
+  if (year < 1900 || month < 1 || month > 12) throw new Error(wrongMonth);
+  return [year, month];
+}
+function readYears(typed: string): [first: number, last: number] {
+  const [first = 0, last = 0] = numbersIn(typed, /^(\d{4}).(\d{4})$/, 9, wrongForm);
+  if (first < 1900 || last < 1900) throw new Error(wrongMonth);
+  return [first, last];
+}
+const monthText = (date: Date) => formatDate(date, 'yyyyMM');
+const yearsText = ({ from, to }: Span) => `${from.getFullYear()}-${to.getFullYear()}`;
+
+interface Kind {
+  title: string;
+  /** What its text box shows of a span. */
+  write(span: Span, calendar: Calendar): string;
+  /** The one with today in it. */
+  current(calendar: Calendar): Span;
+  /** Throws what the user reads; a kind without it is not typed. */
+  read?(typed: string, calendar: Calendar): Span;
+  /** The one before, or behind; a kind without it has no neighbours. */
+  step?(span: Span, way: 1 | -1, calendar: Calendar): Span;
+}
+
+const monthAt = (date: Date) => getFirstAndLastDateOfMonth(date.getMonth() + 1, date.getFullYear());
+const quarterAt = (date: Date): Span => {
+  const from = startOfMonth(addMonths(date, -(date.getMonth() % 3)));
+  return { from, to: endOfMonth(addMonths(from, 2)) };
+};
+const accountingYearAt = (year: number, calendar: Calendar) => {
+  const { from, to } = calendar.accountingYear;
+  return getFirstAndLastDateOfAccountingYear(year, year + to.getFullYear() - from.getFullYear(), calendar);
+};
+
+/** By the letter that an object names its first period with. */
+export const periodKinds = {
+  D: {
+    title: 'Day',
+    write: ({ from }, { datePattern }) => formatDate(from, datePattern),
+    current: ({ today }) => ({ from: today, to: today }),
+    read(typed, { datePattern }) {
+      let from: Date;
+      try {
+        from = parseDate(typed, datePattern);
+      } catch {
+        throw new Error('Please Check The Date & Re-Enter !');
+      }
+      if (from.getFullYear() < 1900) throw new Error(wrongYear);
+      return { from, to: from };
+    },
+    step: ({ from }, way) => ({ from: addDays(from, way), to: addDays(from, way) }),
+  },
+  W: {
+    title: 'Week',
+    write: ({ from }) => String(getWeekNo(from)),
+    current: getFirstAndLastDateOfWeek,
+    step: ({ from, to }, way) => ({ from: addDays(from, 7 * way), to: addDays(to, 7 * way) }),
+  },
+  M: {
+    title: 'Month',
+    write: ({ from }) => monthText(from),
+    current: ({ today }) => monthAt(today),
+    read(typed) {
+      const [year, month] = readMonth(typed);
+      return getFirstAndLastDateOfMonth(month, year);
+    },
+    step: ({ from }, way) => monthAt(addMonths(from, way)),
+  },
+  Q: {
+    title: 'Quarter',
+    write: ({ from }) => `${from.getFullYear()}-${getQuarter(from)}`,
+    current: ({ today }) => quarterAt(today),
+    read(typed) {
+      const [year = 0, quarter = 0] = numbersIn(
+        typed,
+        /^(\d{4})-([1-4])$/,
+        6,
+        'Please Enter The Year, "-" & The Quarter.',
+      );
+      if (year < 1900) throw new Error(wrongYear);
+      return quarterAt(new Date(year, 3 * quarter - 3, 1));
+    },
+    step: ({ from }, way) => quarterAt(addMonths(from, 3 * way)),
+  },
+  Y: {
+    title: 'Year',
+    write: ({ from }) => String(from.getFullYear()),
+    current: ({ today }) => getFirstAndLastDateOfYear(today.getFullYear()),
+    read(typed) {
+      const [year = 0] = numbersIn(typed, /^(\d{4})$/, 4, 'Please Enter Year In 4 Digit Format');
+      if (year < 1900) throw new Error(wrongYear);
+      return getFirstAndLastDateOfYear(year);
+    },
+    step: ({ from }, way) => getFirstAndLastDateOfYear(from.getFullYear() + way),
+  },
+  A: {
+    title: 'Accounting Year',
+    write: yearsText,
+    current: ({ accountingYear }) => accountingYear,
+    read: (typed, calendar) => getFirstAndLastDateOfAccountingYear(...readYears(typed), calendar),
+    step: ({ from }, way, calendar) => accountingYearAt(from.getFullYear() + way, calendar),
+  },
+  P: {
+    title: 'Last 2 Months',
+    write: ({ to }) => monthText(addMonths(startOfMonth(to), 1)),
+    current: ({ today }) => getLastTwoMonthsDates(today.getMonth() + 1, today.getFullYear()),
+    read(typed) {
+      const [year, month] = readMonth(typed);
+      return getLastTwoMonthsDates(month, year);
+    },
+    step: ({ from }, way) => ({ from: addMonths(from, 2 * way), to: endOfMonth(addMonths(from, 2 * way + 1)) }),
+  },
+  /** The last ten years. */
+  L: {
+    title: 'All',
+    write: yearsText,
+    current: ({ today, accountingYear }) => {
+      const { from } = accountingYear;
+      return { from: new Date(from.getFullYear() - 10, today.getMonth(), from.getDate()), to: today };
+    },
+    read(typed, { today }) {
+      const [first, last] = readYears(typed);
+      return { from: new Date(first, today.getMonth(), 1), to: addYears(today, last - today.getFullYear()) };
+    },
+  },
+} satisfies Record<string, Kind>;
+export type PeriodKind = keyof typeof periodKinds;
+const kindOf = (kind: PeriodKind): Kind => periodKinds[kind];
+
+const periodOf = (kind: PeriodKind, span: Span, calendar: Calendar): Period => ({
+  kind,
+  ...span,
+  text: kindOf(kind).write(span, calendar),
+});
+
+export const currentPeriod = (kind: PeriodKind, calendar: Calendar): Period =>
+  periodOf(kind, kindOf(kind).current(calendar), calendar);
+
+export const isTyped = (kind: PeriodKind): boolean => kindOf(kind).read !== undefined;
+
+/** Throws what the user reads. */
+export const readPeriod = (kind: PeriodKind, typed: string, calendar: Calendar): Period =>
+  periodOf(kind, kindOf(kind).read!(typed.trim(), calendar), calendar);
+
+/** The period before, or behind; the same where there is none. */
+export function stepPeriod(period: Period, way: 1 | -1, calendar: Calendar): Period {
+  const { step } = kindOf(period.kind);
+  return step ? periodOf(period.kind, step(period, way, calendar), calendar) : period;
+}

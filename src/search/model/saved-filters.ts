@@ -1,0 +1,24 @@
+import { VeltoConstants, whileBusy } from '../../base/index.ts';
+import { writeRemovalList, type SavedFilter } from '../../contract/index.ts';
+import { askSuite, type Parameters } from '../../net/index.ts';
+import { forgetObjDetails, loadObjDetails, requestServlet, type ObjDetails } from '../../objects/index.ts';
+
+/** Has the server change the user's filters of an object; what it has then comes with the object's details. */
+async function change({ objName }: ObjDetails, ACTION: string, more: Parameters): Promise<void> {
+  const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...more };
+  await whileBusy(async () => {
+    await askSuite({ servlet: requestServlet, parameters, quiet: true });
+    forgetObjDetails(objName);
+    await loadObjDetails(objName, '', true);
+  });
+}
+
+export const saveFilter = (details: ObjDetails, { name, expression, isDefault }: SavedFilter): Promise<void> =>
+  change(details, 'SAVE_FILTER', {
+    FILTER_NAME: name,
+    DEFAULT_OPT: isDefault ? 'Y' : 'N',
+    FILTER_STR: expression,
+  });
+
+export const deleteSavedFilters = (details: ObjDetails, names: readonly string[]): Promise<void> =>
+  change(details, 'DELETE_FILTER', { FILTER_STR: writeRemovalList(names) });

@@ -1,0 +1,181 @@
+import { formatDate, parseDate } from '../../base/index.ts';
+import {
+  readExpression,
+  writeQuery,
+  type ColumnInfo,
+  type FilterCondition,
+  type SavedFilter,
+  type SearchArgument,
+} from '../../contract/index.ts';
+import type { FeedQuery, FeedRow, ObjDetails } from '../../objects/index.ts';
+import { faultOfDay, userCalendar } from './calendar.ts';
+import { currentPeriod, periodKinds, type Period, type PeriodKind } from './periods.ts';
+import { compileConditions } from './selection.ts';
+
+/** Columns that a filter may name. */
+export const offeredColumns = (details: ObjDetails): ColumnInfo[] =>
+  details.search.columnInfo.filter(({ physicalName }) => physicalName.includes('.'));
+
+export const findColumn = (details: ObjDetails, physicalName: string): ColumnInfo | undefined =>
+  details.search.columnInfo.find((column) => column.physicalName.toUpperCase() === physicalName.toUpperCase());
+
+/** The conditions of a filter. Throws when it names a column that the object does not have. */
+export function conditionsOf(details: ObjDetails, expression: string): FilterCondition[] {
+  const conditions = readExpression(expression);
+  const unknown = conditions.find(({ column }) => !findColumn(details, column));
+  if (unknown) throw new Error(`${unknown.column} is no column of this list.`);
+  return conditions;
+}
+
+const asks = (value: string) => value === '?';
+/** How many values a filter asks for when it is used. */
+export const countPrompts = (conditions: readonly FilterCondition[]): number =>
+  conditions.flatMap(({ values }) => values).filter(asks).length;
+
+function fillPrompts(conditions: readonly FilterCondition[], answers: readonly string[]): FilterCondition[] {
+  let next = 0;
+  return conditions.map((condition) => ({
+    ...condition,
+    values: condition.values.map((value) => (asks(value) ? (answers[next++] ?? '') : value)),
+  }));
+}
+
+/** Which of an object's records its feed is about: a period, search arguments, and saved filters. */
+export class Scope {
+  /** Null for no period of the list's own. */
+  period: Period | null = null;
+  /** First and last day, as the user reads them. */
+  from = '';
+  to = '';
+  /** The day that the period is about, where the object has no arguments for it. */
+  dateColumn: string;
+  /** Values of the other search arguments. */
+  values: Record<string, string> = {};
+  /** Names of saved filters. */
+  inUse: string[];
+  /** What was answered to each filter that asks. */
+  answers: Record<string, string[]> = {};
+
+  constructor(private readonly details: ObjDetails) {
+    const { savedFilters } = details.search;
+    const canBeUsed = ({ expression }: SavedFilter) => {
+      try {
+        return conditionsOf(details, expression).length > 0;
+      } catch {
+        return false;
+      }
+    };
+    this.inUse = savedFilters.filter((filter) => filter.isDefault && canBeUsed(filter)).map(({ name }) => name);
+    this.dateColumn = this.dateColumns[0]?.physicalName ?? '';
+    if (!this.hasPeriodArguments) return;
+    const kind = (details.object?.periodKind || 'M') as PeriodKind;
+    this.setPeriod(currentPeriod(kind in periodKinds ? kind : 'M', userCalendar()));
+  }
+
+  /** The same choice, to be changed without effect on this one. */
+  copy(): Scope {
+    const { details, ...choice } = this;
+    return Object.assign(new Scope(details), structuredClone(choice));
+  }
+
+  get dateColumns(): ColumnInfo[] {
+    return offeredColumns(this.details).filter(({ type }) => type.startsWith('date'));
+  }
+  get hasPeriodArguments(): boolean {
+    return this.details.search.searchArguments.some(({ period }) => period);
+  }
+  /** Search arguments that no period fills. */
+  get otherArguments(): SearchArgument[] {
+    return this.details.search.searchArguments.filter(({ period }) => !period);
+  }
+
+  setPeriod(period: Period | null): void {
+    const { datePattern } = userCalendar();
+    this.period = period;
+    this.from = period ? formatDate(period.from, datePattern) : '';
+    this.to = period ? formatDate(period.to, datePattern) : '';
+  }
+
+  private valueOf({ name, period }: SearchArgument): string {
+    return period === 'from' ? this.from : period === 'to' ? this.to : (this.values[name] ?? '').trim();
+  }
+
+  private get filters(): SavedFilter[] {
+    return this.details.search.savedFilters.filter(({ name }) => this.inUse.includes(name));
+  }
+
+  private get periodFault(): string {
+    const { from, to } = this;
+    const fault = [from, to].filter(Boolean).map(faultOfDay).find(Boolean);
+    if (fault || !from || !to) return fault ?? '';
+    const { datePattern } = userCalendar();
+    return parseDate(from, datePattern) > parseDate(to, datePattern) ? 'The last day lies before the first one.' : '';
+  }
+
+  /** What must still be told, or told otherwise, in words for the user. */
+  get missing(): string[] {
+    const blank = this.details.search.searchArguments.filter(
+      (argument) => argument.required === 'Y' && !this.valueOf(argument),
+    );
+    const unanswered = this.filters.filter(({ name, expression }) => {
+      const answers = (this.answers[name] ?? []).filter((answer) => answer.trim());
+      return answers.length < countPrompts(conditionsOf(this.details, expression));
+    });
+    return [
+      ...[this.periodFault].filter(Boolean),
+      ...blank.map(({ label, name }) => `Please enter value for ${label || name} field.`),
+      ...unanswered.map(({ name }) => `Please enter value for ${name.replace(/\?$/, '')} field.`),
+    ];
+  }
+
+  /** Every filter in use, with what was answered to it. */
+  private get conditions(): FilterCondition[][] {
+    const { from, to, dateColumn: column } = this;
+    const ends: FilterCondition[] =
+      this.hasPeriodArguments || !column
+        ? []
+        : from && to
+          ? [{ column, operator: 'BETWEEN', values: [from, to], joint: '' }]
+          : from || to
+            ? [{ column, operator: from ? '>=' : '<=', values: [from || to], joint: '' }]
+            : [];
+    const saved = this.filters.map(({ name, expression }) =>
+      fillPrompts(conditionsOf(this.details, expression), this.answers[name] ?? []),
+    );
+    return ends.length ? [ends, ...saved] : saved;
+  }
+
+  /** Undefined when all records are wanted. */
+  get query(): FeedQuery | undefined {
+    const expression = this.getAdvQuery();
+    const given = this.details.search.searchArguments.map((argument) => {
+      return { name: argument.name, type: argument.type, value: this.valueOf(argument) };
+    });
+    return expression || given.length ? { expression, given } : undefined;
+  }
+
+  getAdvQuery(): string {
+    return writeQuery(this.conditions);
+  }
+
+  /** The same on the device, where the server does not answer. */
+  compile(): (row: FeedRow) => boolean {
+    const tests = this.conditions.map((one) => compileConditions(this.details.search.columnInfo, one));
+    return (row) => tests.every((test) => test(row));
+  }
+
+  /** What the list is about; empty for all records. */
+  get summary(): string {
+    const { from, to } = this;
+    const days =
+      from && to && from !== to ? `${from} – ${to}` : from && to ? from : from ? `from ${from}` : to && `until ${to}`;
+    const values = this.otherArguments.map((argument) => this.valueOf(argument));
+    return [days, ...values, ...this.filters.map(({ name }) => name.replace(/\?$/, ''))].filter(Boolean).join(' · ');
+  }
+
+  /** How much of it narrows the list beyond what it opens with. */
+  get count(): number {
+    const isOwnPeriod = !this.hasPeriodArguments && Boolean(this.from || this.to);
+    return this.inUse.length + Number(isOwnPeriod) + Object.values(this.values).filter(Boolean).length;
+  }
+}

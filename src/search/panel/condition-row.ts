@@ -1,0 +1,142 @@
+import { filterOperators, type ColumnInfo, type FilterCondition, type FilterOperator } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import type { ObjDetails } from '../../objects/index.ts';
+import { FieldValues, ListField, type InputField } from '../../widgets/index.ts';
+import { faultOfDay } from '../model/calendar.ts';
+import { offeredColumns } from '../model/scope.ts';
+import { createValueInput } from './value-input.ts';
+
+type Joint = FilterCondition['joint'];
+
+export interface ConditionSettings {
+  details: ObjDetails;
+  /** The value can be left open until the filter is used. */
+  mayAsk: boolean;
+  /** The user has joined another condition to this one, or taken the joint away. */
+  joined(joint: Joint): void;
+}
+
+const partial: FilterOperator[] = ['CONTAINS', 'LIKE STARTS WITH', 'LIKE ENDS WITH'];
+const ofSizes: FilterOperator[] = ['=', '!=', '>', '<', '>=', '<=', 'BETWEEN'];
+let rows = 0;
+
+/** One condition of a filter: a column, an operator, what the value is to be, and the joint to the next one. */
+export class ConditionRow extends Panel {
+  private readonly id = `Condition.${++rows}`;
+  private readonly fields = new FieldValues([], (fieldId) => this.follow(fieldId));
+  private readonly operator: ListField;
+  private readonly joint: ListField;
+  private readonly place = h('div', { class: 'filterCondnHzPnl' });
+  private inputs: InputField[] = [];
+  private values: string[] = [];
+
+  constructor(private readonly settings: ConditionSettings) {
+    super(h('fieldset', { class: 'filterCondVertPnl' }));
+    const columns = offeredColumns(settings.details).map(
+      (column) => [column.displayName, column.physicalName] as const,
+    );
+    this.addList('column', 'Field Name', columns);
+    this.operator = this.addList('operator', 'Operator', []);
+    if (settings.mayAsk) {
+      this.fields.set(`${this.id}.kind`, 'Value');
+      this.addList(
+        'kind',
+        'Value or prompt',
+        ['Value', 'Prompt'].map((kind) => [kind, kind] as const),
+      );
+    }
+    this.element.append(this.place);
+    this.joint = this.addList(
+      'joint',
+      'Joined by',
+      ['AND', 'OR'].map((joint) => [joint, joint] as const),
+    );
+  }
+
+  private addList(name: string, label: string, options: (readonly [string, string])[]): ListField {
+    const all = name === 'joint' ? [['', ''] as const, ...options] : options;
+    return this.add(new ListField({ fieldId: `${this.id}.${name}`, host: this.fields, label, options: all }));
+  }
+
+  private told(name: string): string {
+    return this.fields.getValue(`${this.id}.${name}`);
+  }
+  private get column(): ColumnInfo | undefined {
+    const name = this.told('column');
+    return offeredColumns(this.settings.details).find(({ physicalName }) => physicalName === name);
+  }
+  private get asks(): boolean {
+    return this.told('kind') === 'Prompt';
+  }
+
+  setJoint(joint: Joint): void {
+    this.fields.set(`${this.id}.joint`, joint);
+    this.joint.refresh();
+  }
+
+  /** What is missing, in words for the user; empty when the condition is whole. */
+  get fault(): string {
+    if (!this.column) return 'No Filter Expression Is Created !';
+    if (!this.told('operator')) return 'Please ! Select Appropriate Operator(s) From The Operators List.';
+    const isBlank = !this.asks && (!this.values.length || this.values.some((value) => !value.trim()));
+    if (isBlank) return 'Please ! Provide Value(s) In The Value Textbox(s)';
+    const days = this.column.type.startsWith('date') && !this.asks ? this.values : [];
+    return days.map(faultOfDay).find(Boolean) ?? '';
+  }
+
+  get condition(): FilterCondition {
+    const operator = this.told('operator') as FilterOperator;
+    const open = operator === 'BETWEEN' ? ['?', '?'] : ['?'];
+    return {
+      column: this.column!.physicalName,
+      operator,
+      values: this.asks ? open : this.values.map((value) => value.trim()),
+      joint: this.told('joint') as Joint,
+    };
+  }
+
+  private follow(fieldId: string): void {
+    const name = fieldId.slice(this.id.length + 1);
+    if (name === 'joint') return this.settings.joined(this.told('joint') as Joint);
+    if (name === 'column') this.offerOperators();
+    this.drawValues();
+  }
+
+  /** Sizes are compared, texts are looked into. */
+  private offerOperators(): void {
+    const { column } = this;
+    const isText = !column || column.type === 'char';
+    const fitting = isText ? filterOperators : filterOperators.filter((operator) => ofSizes.includes(operator));
+    if (!fitting.some((operator) => operator === this.told('operator'))) this.fields.set(`${this.id}.operator`, '=');
+    this.operator.setOptions(fitting.map((operator) => [operator, operator]));
+  }
+
+  private drawValues(): void {
+    for (const input of this.inputs.splice(0)) input.dispose();
+    this.values = [];
+    const { column, settings } = this;
+    if (!column || this.asks) return;
+    const operator = this.told('operator') as FilterOperator;
+    this.inputs = (operator === 'BETWEEN' ? ['From', 'To'] : ['Value']).map((label, at) =>
+      createValueInput({
+        details: settings.details,
+        column: column.logicalName,
+        type: column.type,
+        label,
+        multiple: operator === 'IN',
+        isPart: partial.includes(operator),
+        changed: (value) => {
+          if (operator === 'IN') this.values = value.split(',').filter(Boolean);
+          else this.values[at] = value;
+        },
+      }),
+    );
+    if (operator === 'BETWEEN') this.values = ['', ''];
+    this.place.replaceChildren(...this.inputs.map(({ element }) => element));
+  }
+
+  override dispose(): void {
+    for (const input of this.inputs) input.dispose();
+    super.dispose();
+  }
+}

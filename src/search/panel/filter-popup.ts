@@ -1,0 +1,93 @@
+import { writeExpression } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import type { ObjDetails } from '../../objects/index.ts';
+import { EntryPopup, FieldValues, VeltoCheckBox, VeltoTextBox } from '../../widgets/index.ts';
+import { ConditionRow } from './condition-row.ts';
+
+export interface NewFilter {
+  name: string;
+  expression: string;
+  isDefault: boolean;
+}
+export interface FilterPopupSettings {
+  details: ObjDetails;
+  mayAsk: boolean;
+  /** Rejects, or gives the server's reason, when the filter is not saved: the popup stays as it is. */
+  save(filter: NewFilter): Promise<string>;
+}
+
+const mostConditions = 5;
+const longestName = 20;
+
+/** Builds a filter of conditions, joined by AND and OR, under a name. */
+export class FilterPopup extends EntryPopup {
+  private readonly values = new FieldValues();
+  private readonly rows: Panel;
+  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private isSaving = false;
+
+  constructor(private readonly settings: FilterPopupSettings) {
+    super('Add filter');
+    const body = this.add(new Panel(h('div', { class: 'homePgFltrPopupVPnl verticalPanelContent' })));
+    const name = { fieldId: 'Filter.1.name', host: this.values, label: 'Filter Name', maxLength: longestName };
+    body.add(new VeltoTextBox(name));
+    this.rows = body.add(new Panel(h('div', { class: 'filterAddConditionFlwPnl' })));
+    body.add(new VeltoCheckBox({ fieldId: 'Filter.1.default', host: this.values, label: 'Enable By Default' }));
+    body.element.append(this.fault);
+    this.addRow();
+  }
+
+  private get conditions(): ConditionRow[] {
+    return this.rows.children as ConditionRow[];
+  }
+
+  private addRow(): void {
+    const { details, mayAsk } = this.settings;
+    const row = this.rows.add(new ConditionRow({ details, mayAsk, joined: (joint) => this.join(row, joint !== '') }));
+  }
+
+  /** A joint leads to the next condition. Without one the next condition goes, and leaves its own joint here. */
+  private join(row: ConditionRow, isJoined: boolean): void {
+    const at = this.conditions.indexOf(row);
+    const next = this.conditions[at + 1];
+    this.fault.textContent = '';
+    if (next && !isJoined) {
+      row.setJoint(next.fault ? '' : next.condition.joint);
+      next.dispose();
+    } else if (!next && isJoined) {
+      this.fault.textContent =
+        row.fault || (this.conditions.length < mostConditions ? '' : 'Maximum 5 filter conditions are allowed');
+      if (this.fault.textContent) row.setJoint('');
+      else this.addRow();
+    }
+  }
+
+  protected override take(): void {}
+
+  protected override finish(): void {
+    void this.save();
+  }
+
+  private async save(): Promise<void> {
+    if (this.isSaving) return;
+    const name = this.values.getValue('Filter.1.name').trim();
+    this.fault.textContent = name
+      ? (this.conditions.map(({ fault }) => fault).find(Boolean) ?? '')
+      : 'FilterName Is Empty !';
+    if (this.fault.textContent) return;
+    const conditions = this.conditions.map(({ condition }) => condition);
+    const asks = conditions.some(({ values }) => values.includes('?'));
+    const isDefault = this.values.getValue('Filter.1.default') === 'true';
+    this.isSaving = true;
+    try {
+      const filter = { name: asks ? `${name}?` : name, expression: writeExpression(conditions), isDefault };
+      this.fault.textContent = await this.settings.save(filter);
+      if (!this.fault.textContent) this.hide();
+    } catch (error) {
+      this.fault.textContent = failureText(error);
+    } finally {
+      this.isSaving = false;
+    }
+  }
+}

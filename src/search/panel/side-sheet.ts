@@ -1,0 +1,50 @@
+import { h, Panel } from '../../kit/index.ts';
+
+export interface SheetSettings {
+  title: string;
+  /** What the main button does. */
+  done: string;
+  finish(): void;
+  cancel(): void;
+}
+
+/** What narrows a list stands beside it, on a phone over it. */
+export class SideSheet extends Panel {
+  readonly body = new Panel(h('div', { class: 'searchSheet-body' }));
+  /** What is wrong stands where the user looks when he presses the button. */
+  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+
+  constructor({ title, done, finish, cancel }: SheetSettings) {
+    super(h('section', { class: 'searchSheet', 'aria-label': title }));
+    const button = (text: string, style: string, press: () => void) =>
+      h('button', { type: 'button', class: style, onclick: press }, text);
+    this.element.append(
+      h(
+        'div',
+        { class: 'contentHeaderPopup' },
+        button('Cancel', 'cancelButton icon-cancel', cancel),
+        h('h2', { class: 'popupTitle', tabindex: -1 }, title),
+        button(done, 'doneButton icon-tick', () => {
+          this.tell('');
+          finish();
+        }),
+      ),
+      this.fault,
+    );
+    this.add(this.body);
+    this.listen(this.element, 'keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      cancel();
+    });
+  }
+
+  /** Keys and screen readers go on here. */
+  focus(): void {
+    this.element.querySelector<HTMLElement>('.popupTitle')!.focus();
+  }
+
+  tell(fault: string): void {
+    this.fault.textContent = fault;
+  }
+}

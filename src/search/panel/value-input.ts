@@ -1,0 +1,76 @@
+import { writeTransaction, type PophelpMetadata, type PophelpRow } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { cacheKey, type ObjDetails } from '../../objects/index.ts';
+import {
+  autoSearchPath,
+  FieldValues,
+  getMVPopUpXmlString,
+  ListField,
+  LookupField,
+  NumberField,
+  VeltoDateBox,
+  VeltoTextBox,
+  type InputField,
+  type LookupSettings,
+} from '../../widgets/index.ts';
+import { datePattern } from '../model/calendar.ts';
+
+/** The form whose rows a feed lists. */
+const mainForm = 1;
+
+/** How the server is asked for a column's values, where no row is open that would tell more. */
+function lookupOf({ objName }: ObjDetails, fieldName: string, definition: PophelpMetadata): Partial<LookupSettings> {
+  const paramXml = writeTransaction({ rows: [{ formNo: mainForm, domId: 1, dbId: '', values: {} }] });
+  const request = { objName, formNo: mainForm, fieldName, paramXml, sqlInput: definition.sqlInput, objType: 'T' };
+  const key = (kind: string) => cacheKey(`${objName}_${fieldName}_SEARCH_${kind}`);
+  return {
+    definition,
+    query:
+      definition.sqlStr === '?'
+        ? (typed) => ({ path: autoSearchPath(request, typed), storageKey: key('AUTO'), sourceMode: 'S' })
+        : undefined,
+    list: (renewed) => getMVPopUpXmlString(request, key('ALL'), renewed),
+  };
+}
+
+export interface ValueInputSettings {
+  details: ObjDetails;
+  /** Name of the column in the rows, and its type. */
+  column: string;
+  type: string;
+  label: string;
+  value?: string;
+  /** Several values may be entered. */
+  multiple?: boolean;
+  /** Only a part of the value is wanted. */
+  isPart?: boolean;
+  changed(value: string): void;
+}
+
+let inputs = 0;
+
+/** An input for a value to search for: from the column's options, from its lookup, or by its type. */
+export function createValueInput(settings: ValueInputSettings): InputField {
+  const { details, column, type, label, value = '', multiple, isPart, changed } = settings;
+  const fieldId = `Search1.${++inputs}.${column}`;
+  const note = h('small', { class: 'searchValue-name' });
+  const host = Object.assign(
+    new FieldValues([[fieldId, value]], () => changed(host.getValue(fieldId))),
+    // The code goes into the field; who it stands for is told below.
+    { recordPicked: (_: string, record: PophelpRow) => (note.textContent = Object.values(record)[1] ?? '') },
+  );
+  const base = { fieldId, host, label, ...(multiple && { separator: ',' }) };
+  const options = details.getOptions(mainForm, column);
+  if (isPart) return new VeltoTextBox(base);
+  if (options) return new ListField({ ...base, options: Array.from(options, ([code, text]) => [text, code] as const) });
+  if (type.startsWith('date')) return new VeltoDateBox({ ...base, format: datePattern() });
+  const definition = details.pophelps.get(column);
+  if (definition) {
+    const field = new LookupField({ ...base, ...lookupOf(details, column, definition) });
+    if (!multiple) field.element.append(note);
+    return field;
+  }
+  if (type === 'number' || type === 'decimal')
+    return new NumberField({ ...base, precision: details.getField(mainForm, column)?.precision ?? 2 });
+  return new VeltoTextBox(base);
+}

@@ -1,0 +1,247 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { recordsOf } from '../../server/company/index.ts';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { startSession } from '../../test/session.ts';
+import { MenuEntry } from '../contract/index.ts';
+import { openFeed } from '../home/feed/index.ts';
+import { DialogPopup, VeltoAlertBox } from '../kit/index.ts';
+import { createNewWizardObjDetails, createRowFilter, type RowList } from '../objects/index.ts';
+import type { WallToWallPanel } from '../widgets/index.ts';
+import { contribute } from './contribution.ts';
+
+let suite: TestSuite;
+contribute();
+beforeEach(() => {
+  suite = startSession('MAYA');
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+});
+
+async function open(objName: string): Promise<WallToWallPanel> {
+  const screen = openFeed(MenuEntry.of({ objName, objType: 'T', title: 'Records' })) as WallToWallPanel;
+  screen.enter();
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  return screen;
+}
+const texts = () =>
+  [...document.querySelectorAll<HTMLElement>('.feed-row')].map((row) => row.innerText.replace(/\s+/g, ' ').trim());
+/** Of two with the same name the one in front. */
+function button(name: string | RegExp) {
+  const all = page.getByRole('button', { name, exact: true });
+  return document.querySelector('dialog:modal') ? all.last() : all.first();
+}
+const press = (name: string | RegExp) => userEvent.click(button(name));
+const tick = (name: string | RegExp) => userEvent.click(page.getByLabelText(name).first());
+const asked = (text: string) => suite.requests.filter(({ url, body }) => `${url} ${body}`.includes(text)).length;
+const rowsAsked = () => asked('XML_DATA_HDR_LIST');
+
+test('the smart filter keeps rows of several values, counts them, and asks nobody', async () => {
+  const screen = await open('invoice');
+  await press('Scope');
+  await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
+  await press('Previous');
+  await press('Search');
+  await vi.waitFor(() => expect(texts().length).toBeGreaterThan(5));
+  const before = rowsAsked();
+  await press('Smart Filter');
+  await tick(/^Open/);
+  await tick(/^Late/);
+  expect(new Set(texts().map((text) => text.split(' ').at(-1)))).not.toContain('Paid');
+  expect(button('Smart Filter, 2 in use').element()).toBeTruthy();
+  await press('Clear All');
+  await press('Done');
+  expect(rowsAsked()).toBe(before);
+  screen.close();
+});
+
+test('a filter that asks is built, saved, used with its answer after reopening, and deleted', async () => {
+  const screen = await open('sales_order');
+  await press('Scope');
+  await press('Add');
+  await userEvent.fill(page.getByLabelText('Filter Name'), 'From a size');
+  await press('Done');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toBe('No Filter Expression Is Created !'),
+  );
+  await userEvent.selectOptions(page.getByLabelText('Field Name'), 'Total');
+  await userEvent.selectOptions(page.getByLabelText('Operator'), '>=');
+  await userEvent.selectOptions(page.getByLabelText('Value or prompt'), 'Prompt');
+  await press('Done');
+  await vi.waitFor(() => expect(document.querySelector('.entryPopup')).toBeNull());
+  await press('Cancel');
+  screen.close();
+
+  const again = await open('sales_order');
+  await press('Scope');
+  await tick('From a size');
+  await press('Search');
+  expect(document.querySelector('.searchSheet [role=alert]')?.textContent).toBe(
+    'Please enter value for From a size field.',
+  );
+  await userEvent.fill(page.getByLabelText(/^Total/), '3000');
+  await press('Search');
+  const totals = () => texts().map((text) => Number(/([\d.]+) \w+$/.exec(text)?.[1]));
+  await vi.waitFor(() => expect(totals().every((total) => total >= 3000)).toBe(true));
+  expect(totals().length).toBeGreaterThan(1);
+
+  await press(/^Scope/);
+  await press('Remove selected filter(s)');
+  await vi.waitFor(() => expect(document.querySelector('.searchFilters')?.textContent).not.toContain('From a size'));
+  // What the server refuses is told, and all stays as it was.
+  await tick('Large ones');
+  suite.try('errors', { match: 'DELETE_FILTER' });
+  await press('Remove selected filter(s)');
+  await vi.waitFor(() => expect(document.querySelector('.searchSheet [role=alert]')?.textContent).not.toBe(''));
+  expect(document.querySelector('.searchFilters')?.textContent).toContain('Large ones');
+  again.close();
+});
+
+test('records are tagged, found by their tags, and lose one that the server does not take', async () => {
+  const screen = await open('sales_order');
+  const [row] = document.querySelectorAll<HTMLElement>('.feed-row');
+  const hold = () =>
+    ['pointerdown', 'contextmenu'].forEach((name) => row!.dispatchEvent(new MouseEvent(name, { bubbles: true })));
+  const marks = () => [...document.querySelectorAll('.feed-tags')].map((tags) => tags.getAttribute('aria-label'));
+  hold();
+  await press('Tag');
+  await tick('Call back');
+  await vi.waitFor(() => expect(marks()).toEqual(['Tags: Call back']));
+  suite.try('status500', { match: 'UPDATE_REF_TAG' });
+  await tick('Settled');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.tagScrlPnl [role=status]')?.textContent).toContain('not answered'),
+  );
+  expect(marks()).toEqual(['Tags: Call back']);
+
+  await press('Edit Tags');
+  await userEvent.fill(page.getByLabelText('Tag red'), 'Call: now');
+  await press('Done');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toBe(
+      'A description cannot hold "," or ":".',
+    ),
+  );
+  await userEvent.fill(page.getByLabelText('Tag red'), 'Call now');
+  await press('Done');
+  await vi.waitFor(() => expect(marks()).toEqual(['Tags: Call now']));
+  await press('End selection');
+  await press('Smart Filter');
+  await press('Call now');
+  await vi.waitFor(() => expect(texts()).toHaveLength(1));
+  screen.close();
+});
+
+test('own quick filters of a column and of an expression are made, enabled by default, and removed', async () => {
+  const screen = await open('sales_order');
+  await press('Smart Filter');
+  await press('Add New');
+  await press('Filter by column');
+  await userEvent.selectOptions(page.getByLabelText('Column'), 'Status');
+  await press('Done');
+  // The company has one for this column already.
+  await vi.waitFor(() =>
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toBe('Filter Already Exits'),
+  );
+  await userEvent.selectOptions(page.getByLabelText('Column'), 'Name');
+  await userEvent.fill(page.getByLabelText('Filter Name'), 'Who');
+  await press('Done');
+  await vi.waitFor(() => expect(page.getByLabelText(/^Cedar & Sons/).elements()).not.toHaveLength(0));
+
+  await press('Add New');
+  await press('Filter by expression');
+  await userEvent.fill(page.getByLabelText('Filter Name'), 'Above 3:1');
+  await userEvent.selectOptions(page.getByLabelText('Field Name'), 'Total');
+  await userEvent.selectOptions(page.getByLabelText('Operator'), '>');
+  await userEvent.fill(page.getByLabelText('Value', { exact: true }), '3000');
+  await userEvent.click(page.getByLabelText('Enable By Default'));
+  await press('Done');
+  await vi.waitFor(() => expect(document.querySelector('.entryPopup')?.textContent).toContain('cannot hold ":"'));
+  await userEvent.fill(page.getByLabelText('Filter Name'), 'Large');
+  await press('Done');
+  await vi.waitFor(() => expect(page.getByLabelText('Large').query()).toHaveProperty('checked', true));
+  expect(texts().length).toBeLessThan(10);
+  screen.close();
+
+  const again = await open('sales_order');
+  await vi.waitFor(() => expect(button('Smart Filter, 1 in use').query()).toBeTruthy());
+  expect(texts().length).toBeLessThan(10);
+  await press('Smart Filter, 1 in use');
+  await press('Options of Filter condition');
+  await press('Remove');
+  await vi.waitFor(() => expect(texts().length).toBeGreaterThan(10));
+  again.close();
+});
+
+test('without a network the rows at hand are filtered, by what the server would be asked for too', async () => {
+  const first = await open('sales_order');
+  first.close();
+  suite.network = false;
+  const screen = await open('sales_order');
+  await press('Scope');
+  await tick('Large ones');
+  await press('Search');
+  await vi.waitFor(() => expect(texts().length).toBeLessThan(10));
+  expect(texts().every((text) => /\d{4}\.\d\d \w+$/.test(text))).toBe(true);
+  await press(/^Scope/);
+  await press('Add');
+  await userEvent.fill(page.getByLabelText('Filter Name'), 'New');
+  await userEvent.selectOptions(page.getByLabelText('Field Name'), 'Order');
+  await userEvent.fill(page.getByLabelText('Value', { exact: true }), 'x');
+  await press('Done');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('requires network connection'),
+  );
+  await press('Cancel');
+  screen.close();
+});
+
+test('new rows are filtered too', async () => {
+  const screen = await open('sales_order');
+  await press('Smart Filter');
+  await tick(/^Open/);
+  await press('Done');
+  const count = texts().length;
+  const orders = recordsOf(suite.company, 'sales_order');
+  const added = structuredClone(orders.find(([head]) => head!.values.order_status === 'C')!);
+  added[0]!.values.order_no = added[0]!.dbId = 'SO-9001';
+  orders.push(added);
+  await press('Refresh');
+  await vi.waitFor(() => expect(rowsAsked()).toBeGreaterThan(1));
+  expect(texts().join()).not.toContain('SO-9001');
+  expect(texts().length).toBeGreaterThanOrEqual(count - 1);
+  screen.close();
+});
+
+test('rows of an editor’s form are filtered by what they hold, and the editor remembers it', async () => {
+  const details = (await createNewWizardObjDetails({ objName: 'visit', objType: 'W', editor: 'wizard' }))!;
+  const rows = ['Rice', 'Tea', 'Rice'].map((item_descr, at) => ({
+    formNo: 2,
+    domId: at + 1,
+    dbId: '',
+    values: { item_descr },
+  }));
+  const editor = {};
+  const popup = new DialogPopup({ glass: 'popupindex' }, false);
+  const list: RowList = {
+    details,
+    formNo: 2,
+    rows,
+    redraw: vi.fn(),
+    showPanel(panel) {
+      if (panel) popup.add(panel);
+      if (panel) popup.show();
+      else popup.hide();
+    },
+  };
+  const filter = (await createRowFilter(list, editor))!;
+  await vi.waitFor(() => expect(list.redraw).toHaveBeenCalled());
+  filter.button.click();
+  await userEvent.fill(page.getByLabelText('Find in these rows'), 'rice');
+  await press('Done');
+  expect(rows.map((row) => filter.keeps(row))).toEqual([true, false, true]);
+
+  vi.mocked(list.redraw).mockClear();
+  const again = (await createRowFilter(list, editor))!;
+  await vi.waitFor(() => expect(list.redraw).toHaveBeenCalled());
+  expect([again.button.ariaLabel, again.keeps(rows[1]!)]).toEqual(['Smart Filter, 1 in use', false]);
+});

@@ -1,0 +1,122 @@
+import { VeltoPopupPanel, h, Panel } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import type { RowList } from '../../objects/index.ts';
+import { EntryPopup, FieldValues, ListField, VeltoTextBox } from '../../widgets/index.ts';
+import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
+import { FilterPopup } from '../panel/filter-popup.ts';
+
+/** What the server answers where it does not take a filter. */
+const refusals: Record<string, string> = {
+  Exist: 'Filter Already Exits',
+  columnExist: 'Filter is already created for this column',
+};
+
+async function addFilter(store: SettingsStore, formNo: number, told: Record<string, string>): Promise<string> {
+  // It separates the names of those that are removed together.
+  if (told.FILTER_NAME?.includes(':')) return 'A name cannot hold ":".';
+  const refusal = await store.change('ADD_QUICK_FLTR_DTL', { FORM_NO: formNo, ...told });
+  return refusal && (refusals[refusal] ?? refusal);
+}
+
+/** Names a column whose values the panel is to offer. */
+class ColumnFilterPopup extends EntryPopup {
+  private readonly values: FieldValues;
+  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+
+  constructor(
+    private readonly list: RowList,
+    private readonly store: SettingsStore,
+  ) {
+    super('Add filter');
+    const { details, formNo } = list;
+    const fields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible, label }) => visible && label);
+    const name = { fieldId: 'Filter.1.name', label: 'Filter Name', maxLength: 20 };
+    // A column's own name will mostly do, and follows while the user has typed none.
+    const isTyped = () => this.told('name') && !fields.some(({ label }) => label === this.told('name'));
+    this.values = new FieldValues([['Filter.1.choice', 'many']], (fieldId) => {
+      if (fieldId !== 'Filter.1.column' || isTyped()) return;
+      this.values.set(name.fieldId, fields.find((field) => field.name === this.told('column'))?.label ?? '');
+      nameBox.refresh();
+    });
+    const host = this.values;
+    const nameBox = new VeltoTextBox({ ...name, host });
+    const columns = fields.map((field) => [field.label, field.name] as const);
+    const choices = [
+      ['Several values', 'many'],
+      ['One value', 'one'],
+    ] as const;
+    const body = this.add(new Panel(h('div', { class: 'homePgFltrPopupVPnl verticalPanelContent' })));
+    body.add(new ListField({ fieldId: 'Filter.1.column', host, label: 'Column', options: columns }));
+    body.add(nameBox);
+    body.add(new ListField({ fieldId: 'Filter.1.choice', host, label: 'Choose', options: choices }));
+    body.element.append(this.fault);
+  }
+
+  private told(name: string): string {
+    return this.values.getValue(`Filter.1.${name}`).trim();
+  }
+
+  private get missing(): string {
+    const name = this.told('name');
+    if (!this.told('column')) return 'Please Select Column Name';
+    if (!name) return 'FilterName Is Empty !';
+    return name.toLowerCase() === conditionsTitle.toLowerCase() ? refusals.Exist! : '';
+  }
+
+  protected override take(): void {}
+
+  protected override finish(): void {
+    this.fault.textContent = this.missing;
+    if (this.fault.textContent) return;
+    const told = { FILTER_NAME: this.told('name'), EXPR_VALUE: this.told('column'), FILTER_GUI: this.told('choice') };
+    addFilter(this.store, this.list.formNo, { ...told, FILTER_TYPE: 'C', DEFAULT_OPT: 'N' }).then(
+      (refusal) => {
+        this.fault.textContent = refusal;
+        if (!refusal) this.hide();
+      },
+      (error) => (this.fault.textContent = failureText(error)),
+    );
+  }
+}
+
+/**
+ * By a column, whose values are to be ticked, or by an expression where the form's columns are known to the server.
+ * `enabled` is told the name of an expression that is to be in use from now on.
+ */
+export function offerNewFilter(list: RowList, store: SettingsStore, enabled: (name: string) => void): void {
+  if (list.formNo !== 1) return new ColumnFilterPopup(list, store).show();
+  const popup = new VeltoPopupPanel(false, false, '', true);
+  const option = (text: string, open: () => void) => {
+    const choose = () => {
+      popup.hide();
+      open();
+    };
+    return h('button', { type: 'button', class: 'optionLabel', onclick: choose }, text);
+  };
+  popup.setContent(
+    h(
+      'div',
+      {},
+      option('Filter by column', () => new ColumnFilterPopup(list, store).show()),
+      option('Filter by expression', () =>
+        new FilterPopup({
+          details: list.details,
+          mayAsk: false,
+          save: async ({ name, expression, isDefault }) => {
+            const refusal = await addFilter(store, list.formNo, {
+              FILTER_NAME: name,
+              EXPR_VALUE: expression,
+              FILTER_TYPE: 'E',
+              FILTER_GUI: '',
+              DEFAULT_OPT: isDefault ? 'Y' : 'N',
+            });
+            if (!refusal && isDefault) enabled(name);
+            return refusal;
+          },
+        }).show(),
+      ),
+    ),
+  );
+  popup.events.on('hide', () => popup.dispose());
+  popup.show();
+}

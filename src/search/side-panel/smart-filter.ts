@@ -1,0 +1,283 @@
+import { mdiDotsVertical } from '@mdi/js';
+import type { QuickFilter } from '../../contract/index.ts';
+import { h, icon, VeltoAlertBox, VeltoPopupPanel } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import type { FeedRow, RowList } from '../../objects/index.ts';
+import { nothing, valuesOf, type Selection } from '../model/selection.ts';
+import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
+import { SideSheet } from '../panel/side-sheet.ts';
+import { offerNewFilter } from './add-filter.ts';
+
+/** So many values of a column show at first. */
+const firstValues = 8;
+
+export interface SmartFilterSettings {
+  list: RowList;
+  store: SettingsStore;
+  selection: Selection;
+  /** The rows are records, which carry tags. */
+  hasTags: boolean;
+  /** Runs with every tick: the list beside the panel follows at once. */
+  changed(selection: Selection): void;
+  closed(): void;
+}
+
+interface Choice {
+  text: string;
+  count?: number;
+  isChosen: boolean;
+  choose(isChosen: boolean): void;
+}
+interface Block {
+  title: string;
+  choices: readonly Choice[];
+  chooseAll(isChosen: boolean): void;
+  options: Record<string, () => unknown>;
+  /** One of the choices, not many. */
+  isOne?: boolean;
+}
+
+/** Filters the rows that are there, without asking anybody: by values of columns, expressions, tags, and words. */
+export class SmartFilterHandler extends SideSheet {
+  private selection: Selection;
+  private rows: readonly FeedRow[] = [];
+  /** Columns whose values show all. */
+  private readonly opened = new Set<string>();
+  private readonly box = h('input', {
+    type: 'search',
+    class: 'searchboxinput findboxinput',
+    placeholder: 'Find',
+    'aria-label': 'Find in these rows',
+    enterkeyhint: 'search',
+    autocomplete: 'off',
+    dir: 'auto',
+  });
+  private readonly blocks = h('div', { class: 'smartFltrPnl' });
+
+  constructor(private readonly settings: SmartFilterSettings) {
+    super({
+      title: 'Smart Filter',
+      done: 'Done',
+      finish: settings.closed,
+      cancel: () => {
+        settings.changed(settings.selection);
+        settings.closed();
+      },
+    });
+    this.selection = settings.selection;
+    this.box.value = this.selection.text;
+    this.box.addEventListener('input', () => this.change({ text: this.box.value.trim() }));
+    const enable = (name: string) => {
+      this.change({ conditions: [...this.selection.conditions, name] });
+      this.draw();
+    };
+    const button = (text: string, run: () => void) => h('button', { type: 'button', onclick: run }, text);
+    this.body.element.append(
+      h('div', { class: 'searchboxform' }, this.box),
+      this.blocks,
+      h(
+        'div',
+        { class: 'filterAddRmvBtnsHPnl' },
+        button('Clear All', () => this.clearFltrSelection()),
+        button('Add New', () => offerNewFilter(settings.list, settings.store, enable)),
+      ),
+    );
+    this.onDispose(settings.store.events.on('change', () => this.draw()));
+    this.follow();
+  }
+
+  /** Other rows may have other values. What the user has just ticked keeps its place. */
+  follow(): void {
+    const { rows } = this.settings.list;
+    if (this.rows.length && rows.length === this.rows.length && rows.every((row, at) => row === this.rows[at])) return;
+    this.rows = rows;
+    this.draw();
+  }
+
+  private change(part: Partial<Selection>): void {
+    this.selection = { ...this.selection, ...part };
+    this.settings.changed(this.selection);
+  }
+
+  private clearFltrSelection(): void {
+    this.box.value = '';
+    this.change(nothing);
+    this.draw();
+  }
+
+  private draw(): void {
+    const { filters } = this.settings.store.settings;
+    const ofColumns = filters.filter(({ type, formNo }) => type === 'C' && formNo === this.settings.list.formNo);
+    const parts = [this.drawTags(), this.drawConditions(), ...ofColumns.map((filter) => this.drawColumn(filter))];
+    this.blocks.replaceChildren(...parts.filter((part) => part !== null));
+  }
+
+  private drawTags(): HTMLElement | null {
+    const { tags } = this.settings.store.settings;
+    if (!tags.length || !this.settings.hasTags) return null;
+    const chips = tags.map(({ id, description, colour }) => {
+      const chip = h(
+        'button',
+        { type: 'button', class: 'tagLblSimpPnl', 'aria-pressed': String(this.selection.tags.includes(id)) },
+        h('i', { class: `tagOptPnlLbl-${colour}` }),
+        description,
+      );
+      chip.addEventListener('click', () => {
+        const others = this.selection.tags.filter((tag) => tag !== id);
+        const isChosen = others.length === this.selection.tags.length;
+        chip.ariaPressed = String(isChosen);
+        this.change({ tags: isChosen ? [...others, id] : others });
+      });
+      return chip;
+    });
+    const title = 'Filter by Tag';
+    return h(
+      'div',
+      { role: 'group', 'aria-label': title },
+      h('h3', {}, title),
+      h('div', { class: 'tagHzPnl' }, ...chips),
+    );
+  }
+
+  private drawConditions(): HTMLElement | null {
+    const expressions = this.settings.store.settings.filters.filter(
+      ({ type, formNo }) => type === 'E' && formNo === this.settings.list.formNo,
+    );
+    if (!expressions.length) return null;
+    const choices = expressions.map(({ name }) => ({
+      text: name,
+      isChosen: this.selection.conditions.includes(name),
+      choose: (isChosen: boolean) => {
+        const others = this.selection.conditions.filter((other) => other !== name);
+        this.change({ conditions: isChosen ? [...others, name] : others });
+      },
+    }));
+    const options = {
+      Remove: () => this.removeConditions(),
+      Clear: () => this.change({ conditions: [] }),
+    };
+    const chooseAll = (isChosen: boolean) =>
+      this.change({ conditions: isChosen ? expressions.map(({ name }) => name) : [] });
+    return this.drawBlock({ title: conditionsTitle, choices, chooseAll, options });
+  }
+
+  private drawColumn(filter: QuickFilter): HTMLElement {
+    const { column, name, choice } = filter;
+    const { details, formNo } = this.settings.list;
+    const chosenNow = () => this.selection.values[column] ?? [];
+    const setValues = (values: readonly string[]) =>
+      this.change({ values: { ...this.selection.values, [column]: values } });
+    const offered = valuesOf(column, this.rows, chosenNow(), (one) => details.getOptions(formNo, one));
+    const choices = offered.map(({ value, text, count }) => ({
+      text,
+      count,
+      isChosen: chosenNow().includes(value),
+      choose: (isChosen: boolean) => {
+        const others = choice === 'one' ? [] : chosenNow().filter((other) => other !== value);
+        setValues(isChosen ? [...others, value] : others);
+      },
+    }));
+    const options = {
+      Remove: () => this.remove(name),
+      Clear: () => setValues([]),
+      'Save Values': () =>
+        this.tryChange('UPD_QUICK_FLTR_OPT_DTL', {
+          FILTER_NAME: name,
+          FILTER_VALS: chosenNow().map((value) => `${value}~~`).join(''), // prettier-ignore
+        }),
+    };
+    const chooseAll = (isChosen: boolean) => setValues(isChosen ? offered.map(({ value }) => value) : []);
+    return this.drawBlock({ title: name, choices, chooseAll, options, isOne: choice === 'one' });
+  }
+
+  private drawBlock({ title, choices, chooseAll, options, isOne = false }: Block): HTMLElement {
+    const isLong = choices.length > firstValues + 1 && !this.opened.has(title);
+    const shown = isLong ? choices.filter(({ isChosen }, at) => at < firstValues || isChosen) : choices;
+    const boxes = shown.map(({ isChosen, choose }) => {
+      const box = h('input', { type: isOne ? 'radio' : 'checkbox', name: title, checked: isChosen });
+      box.addEventListener('change', () => {
+        choose(box.checked);
+        followAll();
+      });
+      return box;
+    });
+    const all = h('input', { type: 'checkbox' });
+    const followAll = () => {
+      all.checked = boxes.every(({ checked }) => checked);
+      all.indeterminate = !all.checked && boxes.some(({ checked }) => checked);
+    };
+    all.addEventListener('change', () => {
+      for (const box of boxes) box.checked = all.checked;
+      chooseAll(all.checked);
+    });
+    followAll();
+    const row = (box: HTMLElement, text: string, count?: number) =>
+      h(
+        'label',
+        { class: 'flexTableLbl' },
+        box,
+        h('span', {}, text),
+        ...(count === undefined ? [] : [h('small', {}, String(count))]),
+      );
+    const more = () => {
+      this.opened.add(title);
+      this.draw();
+    };
+    return h(
+      'div',
+      { class: 'quickFilterScrlPnl', role: 'group', 'aria-label': title },
+      h('div', { class: 'quickFilterHdr' }, h('h3', {}, title), this.drawOptionsButton(title, options)),
+      ...(isOne || isLong || boxes.length < 2 ? [] : [row(all, 'All')]),
+      ...shown.map(({ text, count }, at) => row(boxes[at]!, text, count)),
+      ...(isLong ? [h('button', { type: 'button', onclick: more }, `Show all ${choices.length}`)] : []),
+    );
+  }
+
+  private drawOptionsButton(title: string, options: Record<string, () => unknown>): HTMLElement {
+    const button = h(
+      'button',
+      { type: 'button', class: 'optionLbl', 'aria-label': `Options of ${title}` },
+      icon(mdiDotsVertical),
+    );
+    button.addEventListener('click', () => {
+      const popup = new VeltoPopupPanel();
+      const rows = Object.entries(options).map(([text, run]) => {
+        const choose = async () => {
+          popup.hide();
+          await run();
+          this.draw();
+        };
+        return h('button', { type: 'button', class: 'optionLabel', onclick: choose }, text);
+      });
+      popup.setContent(h('div', {}, ...rows));
+      popup.events.on('hide', () => popup.dispose());
+      popup.showAt(button);
+    });
+    return button;
+  }
+
+  private async tryChange(action: string, more: Record<string, string>): Promise<void> {
+    try {
+      await this.settings.store.change(action, { FORM_NO: this.settings.list.formNo, ...more });
+    } catch (error) {
+      this.tell(failureText(error));
+    }
+  }
+
+  private async remove(names: string): Promise<void> {
+    const sure = await VeltoAlertBox.getInstance().showConfirm('Do you want to remove filter?', 'Message', 'Remove');
+    if (!sure) return;
+    await this.tryChange('REMOVE_QUICK_FLTR_DTL', { FILTER_NAME: names });
+    // The list shows the rows again that the filter has hidden.
+    this.change({});
+  }
+
+  /** Those that are ticked. */
+  private async removeConditions(): Promise<void> {
+    const { conditions } = this.selection;
+    if (!conditions.length) return this.tell('Please select filter to remove');
+    await this.remove(conditions.map((name) => `:${name}`).join(''));
+    const left = this.settings.store.settings.filters.map(({ name }) => name);
+    this.change({ conditions: conditions.filter((name) => left.includes(name)) });
+  }
+}

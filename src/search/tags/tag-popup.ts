@@ -1,0 +1,97 @@
+import type { Tag } from '../../contract/index.ts';
+import { h, Panel, VeltoPopupPanel } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import { EntryPopup } from '../../widgets/index.ts';
+import { changeTag, tagsOf } from '../model/record-tags.ts';
+import type { SettingsStore } from '../model/settings.ts';
+
+export const tagMark = ({ colour, description }: Tag): HTMLElement =>
+  h('i', { class: `tagOptPnlLbl-${colour}`, title: description });
+
+/** What tags mean, in the user's own words. */
+class TagEditor extends EntryPopup {
+  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private readonly boxes: [tag: Tag, box: HTMLInputElement][];
+
+  constructor(private readonly store: SettingsStore) {
+    super('Edit Tags Description');
+    this.boxes = store.settings.tags.map((tag) => [
+      tag,
+      h('input', { class: 'editTagTxtBox', value: tag.description, 'aria-label': `Tag ${tag.colour}`, dir: 'auto' }),
+    ]);
+    const rows = this.boxes.map(([tag, box]) => h('label', { class: 'flexTableLbl' }, tagMark(tag), box));
+    this.add(new Panel(h('div', { class: 'tagEditScrlPnl verticalPanelContent' }, ...rows, this.fault)));
+  }
+
+  private get missing(): string {
+    const texts = this.boxes.map(([, box]) => box.value.trim());
+    if (texts.some((text) => !text)) return 'Every tag needs a description.';
+    return texts.some((text) => /[,:]/.test(text)) ? 'A description cannot hold "," or ":".' : '';
+  }
+
+  protected override take(): void {}
+
+  protected override finish(): void {
+    this.fault.textContent = this.missing;
+    if (this.fault.textContent) return;
+    const changed = this.boxes.filter(([tag, box]) => box.value.trim() !== tag.description);
+    if (!changed.length) return this.hide();
+    const TAG_DTL = changed.map(([{ id }, box]) => `${id}:${box.value.trim()}`).join();
+    this.store.change('UPDATE_USER_TAG_SETTING', { TAG_DTL }).then(
+      () => this.hide(),
+      (error) => (this.fault.textContent = failureText(error)),
+    );
+  }
+}
+
+/** Sets tags on records and takes them away, each at once. */
+export class TagHandler {
+  private readonly popup = new VeltoPopupPanel(false, false, '', true);
+  private readonly note = h('p', { class: 'searchHint', role: 'status' });
+
+  constructor(
+    private readonly store: SettingsStore,
+    private readonly series: string,
+    private readonly keys: readonly string[],
+  ) {
+    this.popup.events.on('hide', () => this.popup.dispose());
+  }
+
+  open(): void {
+    const edit = () => {
+      this.popup.hide();
+      new TagEditor(this.store).show();
+    };
+    this.popup.setContent(
+      h(
+        'div',
+        { class: 'tagScrlPnl' },
+        h('h2', { class: 'filterHeaderLabel' }, 'Add/Remove Tags'),
+        ...this.store.settings.tags.map((tag) => this.drawTag(tag)),
+        this.note,
+        h('button', { type: 'button', class: 'optionLabel', onclick: edit }, 'Edit Tags'),
+      ),
+    );
+    this.popup.show();
+  }
+
+  private drawTag(tag: Tag): HTMLElement {
+    const { series, keys } = this;
+    const box = h('input', { type: 'checkbox' });
+    const draw = () => {
+      const tagged = keys.filter((key) => tagsOf(series, key).includes(tag.id)).length;
+      box.checked = tagged === keys.length;
+      box.indeterminate = tagged > 0 && tagged < keys.length;
+    };
+    draw();
+    box.addEventListener('change', () => {
+      const isSet = box.checked;
+      this.note.textContent = isSet ? 'Tagged' : 'Tag removed';
+      changeTag(series, keys, tag.id, isSet).catch((error) => {
+        this.note.textContent = failureText(error);
+        draw();
+      });
+    });
+    return h('label', { class: 'flexTableLbl' }, box, tagMark(tag), h('span', {}, tag.description));
+  }
+}

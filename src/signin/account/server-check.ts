@@ -1,0 +1,47 @@
+import { messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../../base/index.ts';
+import { readServerInfo, type ServerInfo } from '../../contract/index.ts';
+import { checkConnection } from '../../net/index.ts';
+import { askWithoutSession } from '../../net/signin/index.ts';
+import { badServer, SignInRefused } from './account.ts';
+import { storeForAll } from './connections.ts';
+import { signInAddress } from './requests.ts';
+
+/**
+ * Asks the server for its date formats. Throws if it is no server of the suite, but a network's sign-in page for
+ * instance.
+ */
+export async function readInfo(): Promise<ServerInfo> {
+  const text = await askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'GET_SERVER_INFO' }));
+  const info = readServerInfo(text);
+  if (!info) throw new Error('This is no server of the suite.');
+  return info;
+}
+
+/** Tries the server once after the start of the app. The sign-in doesn't wait for it; a failure is only logged. */
+function checkIsNetworkActiveFirst(): void {
+  const state = VeltoGlobal.getInstance();
+  writeTraceLog(`Inside VeltoGlobal checkIsNetworkActiveFirst [${state.networkProbed}]`);
+  if (state.networkProbed) return;
+  state.networkProbed = true;
+  if (state.isHostedMode()) return;
+  const [status, network] = checkConnection().split(':');
+  if (status !== 'online' || network === 'Unknown connection' || network === 'No network connection') return;
+  askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'WELCOMEMSG' })).catch((error) =>
+    writeTraceLog(`No answer from the server: ${messageOf(error)}`),
+  );
+}
+
+/** Makes sure that the address belongs to a server of the suite, before any password is sent there. */
+export async function checkServer(): Promise<void> {
+  checkIsNetworkActiveFirst();
+  const info = await readInfo().catch(() => {
+    VeltoGlobal.getInstance().networkProbed = false;
+    throw new SignInRefused(badServer, 'server');
+  });
+  VeltoConstants.applDateFormat = info.dateFormat;
+  VeltoConstants.applDateTimeFormat = info.dateTimeFormat;
+  await storeForAll('APPL_DATE_FORMAT', info.dateFormat);
+  await storeForAll('APPL_DATETIME_FORMAT', info.dateTimeFormat);
+  await storeForAll('GEO_POS_OPTION', VeltoConstants.GEO_POS_OPTION);
+  await storeForAll('isLogin', '1');
+}

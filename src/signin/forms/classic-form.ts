@@ -1,0 +1,53 @@
+import { isTrue, VeltoGlobal, type DeviceType } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { h } from '../../kit/index.ts';
+import { isPersistent } from '../../storage/index.ts';
+import { account } from '../account/account.ts';
+import { readForAll, storeForAll } from '../account/connections.ts';
+import { CredentialForm, list, type FormOptions, type SignInEntry } from './credential-form.ts';
+
+/** The sign-in form of an app without stored connections. It remembers its last user itself. */
+export class ClassicForm extends CredentialForm {
+  private readonly device = list('Device Preference', 'login-device', { Mobile: 'Mobile', Tablet: 'Tablet' });
+  private readonly offline = h('input', { type: 'checkbox' });
+  private readonly keep = h('input', { type: 'checkbox' });
+
+  constructor(options: FormOptions) {
+    super(options);
+    const state = VeltoGlobal.getInstance();
+    this.device.value = state.deviceType;
+    this.device.control.disabled = state.deviceLocked;
+    this.password.element.after(
+      this.device.element,
+      h('label', { class: 'sign-in-check loginText' }, this.offline, 'Work Offline'),
+      h('label', { class: 'sign-in-check loginText' }, this.keep, 'Save Password'),
+    );
+    this.element.prepend(h('h2', { class: 'authenTitle' }, 'Credential'));
+    this.listen(this.offline, 'change', () => {
+      for (const { control } of [this.server, this.protocol]) control.disabled = this.offline.checked;
+    });
+    if (isPersistent()) void this.recall();
+    // Without web storage the device remembers nothing.
+    else this.offline.disabled = this.keep.disabled = true;
+  }
+
+  /** Fills in what was stored for the last user. */
+  private async recall(): Promise<void> {
+    this.user.value ||= (await readForAll('USERNAME')) ?? '';
+    this.keep.checked = isTrue(await readForAll('SAVEPASSWORD'));
+    if (this.keep.checked) this.password.value = (await nativeShell.readSecret(this.user.value)) ?? '';
+  }
+
+  override get entry(): SignInEntry {
+    return { ...super.entry, workOffline: this.offline.checked };
+  }
+
+  protected override async signIn(entry: SignInEntry): Promise<void> {
+    VeltoGlobal.getInstance().setDeviceType(this.device.value as DeviceType);
+    await super.signIn(entry);
+    const { userId } = account;
+    await storeForAll('USERNAME', userId);
+    await storeForAll('SAVEPASSWORD', String(this.keep.checked));
+    await nativeShell.writeSecret(userId, this.keep.checked ? entry.password : null);
+  }
+}

@@ -1,0 +1,26 @@
+import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { rawStore, VeltoStorage } from '../../storage/index.ts';
+
+/** A user whom the native shell has signed in itself. */
+export interface HandedOver {
+  user: string;
+  application: string;
+  hostUrl: string;
+}
+
+/** Begins his session, at the start and after the end of an earlier one. */
+export function takeOver({ user, application, hostUrl }: HandedOver): void {
+  Object.assign(VeltoConstants, {
+    userId: user,
+    conApplNm: application,
+    hostUrl,
+    loginHostUrl: hostUrl,
+    GEO_POS_OPTION: rawStore.get('GEO_POS_OPTION') || VeltoConstants.GEO_POS_OPTION,
+  });
+  const site = rawStore.get('userName') === user ? rawStore.get('siteCode') : '';
+  void VeltoStorage.setOwner(user, site);
+  const state = VeltoGlobal.getInstance();
+  state.connectionMode = 'ONLINE';
+  state.setSignedIn(true);
+  state.events.emit('started', state);
+}

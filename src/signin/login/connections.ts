@@ -1,0 +1,108 @@
+import { openScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { DialogPopup, h, type WidgetLike } from '../../kit/index.ts';
+import { Resources } from '../../styles/index.ts';
+import { account } from '../account/account.ts';
+import { connectionPrefix, readConnections, readForAll, type StoredConnectionRecord } from '../account/connections.ts';
+import { createLogo, imageOr, StepScreen } from '../forms/step-screen.ts';
+import { ConnectionLock, type ConnectionScreen } from './unlock.ts';
+
+/** The list of stored connections. The steps that open one of them show on the same screen. */
+export class VeltoApplicationsPanel extends StepScreen implements ConnectionScreen {
+  isListWanted = false;
+  private readonly list = h('div', { class: 'connections' });
+  private readonly addNew = h(
+    'button',
+    { class: 'connections-add addIcon icon-add', title: 'Add New', onclick: () => this.openLogin('New') },
+    'Add New',
+  );
+  private connections: StoredConnectionRecord[] = [];
+  /** The connection that opens without a tap when the screen is entered. */
+  private first: StoredConnectionRecord | undefined;
+
+  constructor(
+    private readonly listTitle: string,
+    startKey = '',
+  ) {
+    super(listTitle, startKey);
+    this.setHeader(this.addNew);
+  }
+
+  async generateAppPanel(keys: string[]): Promise<void> {
+    this.connections = await readConnections(keys.filter((key) => key.startsWith('h:')));
+    const [one, another] = this.connections;
+    const rows = one
+      ? this.connections.map((connection) => this.createTile(connection))
+      : [h('p', { class: 'errlabel' }, 'No connections available! Please create new connection..')];
+    this.list.append(h('div', {}, ...rows));
+    if (one && VeltoGlobal.getInstance().deviceType === 'Tablet') {
+      const src = `${one.currhostUrl}/tarvex/images/ClientLogo.png`;
+      this.list.append(imageOr(Resources.appLogo.uri, { class: 'sign-in-logo', src }));
+    }
+
+    const isFirstList = VeltoConstants.connectionLists++ === 0;
+    if (isFirstList || !another || VeltoGlobal.getInstance().openedFromNotification) {
+      const last = await readForAll('curConnection');
+      this.first = this.connections.find((connection) => connectionPrefix(connection) === last) ?? one;
+    }
+    this.showStep(this.listTitle, this.first ? h('div', { class: 'sign-in-start' }, createLogo()) : this.list, null);
+  }
+
+  private createTile(connection: StoredConnectionRecord): HTMLElement {
+    const { selectedAppName, curDescrLable, curAppDesc, currhostUrl } = connection;
+    const image = h('img', {
+      class: 'appsImg',
+      src: `${currhostUrl}/tarvex/images/${encodeURIComponent(selectedAppName.trim())}.png`,
+      alt: '',
+      onerror: () => image.replaceWith(h('span', { class: 'veltoConnImg' })),
+    });
+    // Without a description, this text already holds the application's name.
+    const description = curAppDesc.includes('No description available') ? curAppDesc : `(${curAppDesc})`;
+    return h(
+      'button',
+      { class: 'appPanelLabel', onclick: () => this.CommandExceute(connection) },
+      h('span', { class: 'feedImgCntr' }, image),
+      h('span', { class: 'descriptionLbl', id: `VeltoApplication_${curDescrLable}` }, curDescrLable),
+      h('span', { class: 'applicationDescLabel' }, description),
+    );
+  }
+
+  /** A connection is chosen. */
+  CommandExceute(connection: StoredConnectionRecord): Promise<void> {
+    return new ConnectionLock(this, connection, this.connections.length === 1).open();
+  }
+
+  override enter(): void {
+    super.enter();
+    const { first } = this;
+    this.first = undefined;
+    if (first) void this.CommandExceute(first);
+  }
+
+  showList(): void {
+    this.isListWanted = true;
+    this.showStep(this.listTitle, this.list, null);
+  }
+
+  /** A step may begin in a popup, which closes then. */
+  override showStep(title: string, content: WidgetLike, footer: WidgetLike | null): void {
+    DialogPopup.hideAll();
+    this.addNew.hidden = content !== this.list;
+    super.showStep(title, content, footer);
+  }
+
+  editConnection(connection: StoredConnectionRecord): Promise<AppScreen> {
+    DialogPopup.hideAll();
+    account.connection = { ...connection };
+    return this.openLogin('Edit');
+  }
+
+  private openLogin(purpose: 'New' | 'Edit'): Promise<AppScreen> {
+    return openScreen('login', `${account.marker}:#${purpose}%${this.startKey}`);
+  }
+}
+
+export async function openConnections(title: string, keys: string[], startKey?: string): Promise<AppScreen> {
+  const panel = new VeltoApplicationsPanel(title, startKey);
+  await panel.generateAppPanel(keys);
+  return panel;
+}

@@ -1,0 +1,92 @@
+import { isTrue, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
+import { hasNativeShell } from '../../bridges/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { isPersistent, VeltoStorage } from '../../storage/index.ts';
+import { account, openOneTimePassword } from '../account/account.ts';
+import { connectionKeys } from '../account/connections.ts';
+import { CredentialForm, type FormOptions, type SignInEntry } from '../forms/credential-form.ts';
+import { createLogo, StepScreen } from '../forms/step-screen.ts';
+import { forgottenPassword } from './forgotten-password.ts';
+
+/** The sign-in: shows the form that page and device call for, and lends its screen to the steps behind it. */
+export class MVLogin extends StepScreen {
+  /** "New" or "Edit" for a connection of its own, else empty. */
+  private readonly purpose: string;
+  private readonly start = new Panel(h('div', { class: 'sign-in-start' }));
+  private form: CredentialForm | undefined;
+
+  /** "Login:True" or "Login:False", then perhaps ":#New" or ":#Edit", then perhaps "%" and a start key. */
+  constructor(marker: string) {
+    const [wanted = '', startKey = ''] = marker.split('%');
+    super('Velto', startKey);
+    const [proper = '', purpose = ''] = wanted.split(':#');
+    Object.assign(account, { marker: proper, isNewConnection: purpose === 'New' });
+    this.purpose = purpose;
+  }
+
+  /** Gives the first screen: this form, the stored connections, or the sign-in by a code. */
+  async open(): Promise<AppScreen> {
+    const storesConnections = isTrue(VeltoConstants.userConnections) && isPersistent();
+    if (storesConnections && !this.purpose) {
+      const byCode = openOneTimePassword(this.startKey);
+      if (byCode) return byCode;
+      if (VeltoStorage.getItemSync('userName')) return this.proceedToAppPanel();
+    }
+    this.form = storesConnections ? new CredentialForm(this.formOptions()) : await this.validate();
+    // The steps behind the form load while the user types.
+    this.form.listen(this.form.element, 'input', () => void import('../steps/sign-in.ts'), { once: true });
+    this.start.element.append(createLogo());
+    this.start.add(this.form);
+    this.showForm();
+    return this;
+  }
+
+  /** The form of an app that stores no connections. */
+  private async validate(): Promise<CredentialForm> {
+    const { ClassicForm } = await import('../forms/classic-form.ts');
+    return new ClassicForm(this.formOptions());
+  }
+
+  async proceedToAppPanel(): Promise<AppScreen> {
+    return openScreen('connections', 'Velto Applications', await connectionKeys(), this.startKey);
+  }
+
+  override enter(): void {
+    super.enter();
+    this.form?.focus();
+  }
+
+  private formOptions(): FormOptions {
+    const { curUser, currhostUrl } = account.connection;
+    const stored = (key: string) => VeltoStorage.getItemSync(key) ?? '';
+    // In a browser the page comes from the server of the suite.
+    const pageHost = hasNativeShell() ? '' : location.origin;
+    const leave = () => (this.backButton.hidden ? this.proceedToAppPanel() : this.goBack());
+    return {
+      userId: this.purpose === 'New' ? '' : curUser || stored('userName'),
+      hostUrl: currhostUrl || VeltoConstants.loginHostUrl || stored('hostUrl') || pageHost,
+      signIn: (entry) => this.signIn(entry),
+      otherWays: { ...forgottenPassword, ...(this.purpose && { Cancel: leave }) },
+    };
+  }
+
+  private async signIn(entry: SignInEntry): Promise<void> {
+    account.userId = entry.userId;
+    try {
+      const application = this.purpose === 'Edit' ? account.connection.selectedAppName : '';
+      await (await import('../steps/sign-in.ts')).signIn(this, entry, application);
+    } catch (error) {
+      // The server may know the user by another name than he typed.
+      this.form!.user.value = account.userId;
+      this.showForm();
+      throw error;
+    }
+  }
+
+  private showForm(): void {
+    this.showStep(this.purpose ? `${this.purpose} Application` : 'Velto', this.start, null);
+  }
+}
+
+/** Opens the sign-in for a page's marker, or after the end of a session. */
+export const openLogin = (marker: string): Promise<AppScreen> => new MVLogin(marker).open();

@@ -1,0 +1,166 @@
+import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { passwordDigest } from '../../contract/index.ts';
+import { BubblePopupPanel, h } from '../../kit/index.ts';
+import { isNetworkPoor } from '../../net/index.ts';
+import { account, openOneTimePassword, SignInRefused } from '../account/account.ts';
+import {
+  enterConnection,
+  isSecondStart,
+  keptPasswordName,
+  readForAll,
+  titleOf,
+  type StoredConnectionRecord,
+} from '../account/connections.ts';
+import { isPin, pinKey } from '../account/pin.ts';
+import { askOnScreen, stepFooter, type SignInScreen } from '../forms/ask-on-screen.ts';
+import { ownerOf, PasswordForm } from '../forms/password-form.ts';
+import { PinRow } from '../forms/pin-row.ts';
+import { createLogo } from '../forms/step-screen.ts';
+import { forgottenPassword } from './forgotten-password.ts';
+
+export interface ConnectionScreen extends SignInScreen {
+  /** The user has asked for the list: it stays in sight while he types his password. */
+  readonly isListWanted: boolean;
+  readonly title: string;
+  showList(): void;
+  editConnection(connection: StoredConnectionRecord): unknown;
+}
+
+const besideLogo = (form: HTMLElement) => h('div', { class: 'sign-in-start' }, createLogo(), form);
+
+/**
+ * Opens a stored connection. If the device keeps its password, the user shows by his finger or PIN that it is him;
+ * otherwise he types the password.
+ */
+export class ConnectionLock {
+  /** Digest of the password, and of the PIN. */
+  private kept = '';
+  private pin = '';
+
+  constructor(
+    private readonly screen: ConnectionScreen,
+    private readonly connection: StoredConnectionRecord,
+    /** It is the only stored connection. */
+    private readonly isOnly: boolean,
+  ) {}
+
+  async open(): Promise<void> {
+    try {
+      await whileBusy(() => this.prepare());
+      const { loggedOutOffline } = account;
+      Object.assign(account, { loggedOutOffline: false, isNewConnection: false });
+      await this.chooseScreen(loggedOutOffline);
+    } catch (error) {
+      plainAlert(`Exception in showing popup : ${messageOf(error)}`);
+      this.drawNewConLoginScreen();
+    }
+  }
+
+  private async prepare(): Promise<void> {
+    await enterConnection(this.connection);
+    this.kept = (await nativeShell.readSecret(keptPasswordName(this.connection))) ?? '';
+    this.pin = (await readForAll(pinKey(this.connection.curUser))) ?? '';
+  }
+
+  private async chooseScreen(loggedOutOffline: boolean): Promise<unknown> {
+    if (this.kept && (await this.opensByItself())) return this.loginWithStoredCredentials();
+    if (this.isOnly && loggedOutOffline) return this.drawNewConLoginScreen();
+    const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
+    const takesFinger = isCutOff ? this.pin : !VeltoGlobal.getInstance().appUpdated;
+    return this.kept && takesFinger ? this.drawFingerTouchScreen() : this.askPassword();
+  }
+
+  /** Without a network, only the PIN protects the data on the device. */
+  private async opensByItself(): Promise<boolean> {
+    return !account.user && (await isSecondStart()) && !(this.pin && (await isNetworkPoor()));
+  }
+
+  private async drawFingerTouchScreen(): Promise<unknown> {
+    const title = `Authenticate for ${this.connection.curUser}`;
+    const result = (await nativeShell.hasFingerprint()) ? await nativeShell.askFingerprint(title) : '';
+    if (result === 'true') return this.loginWithStoredCredentials();
+    if (equalsIgnoreCase(result, 'cancel')) return this.drawNewConLoginScreen();
+    return this.pin && result !== 'ShowPassword' ? this.drawPinScreen() : this.askPassword();
+  }
+
+  private async drawPinScreen(): Promise<unknown> {
+    const answer = await askOnScreen<'right' | 'forgotten'>(this.screen, this.screen.title, (answer) => {
+      const message = h('p', { class: 'errlabel', role: 'alert' });
+      const row = new PinRow('Enter PIN', () => form.requestSubmit());
+      const forgotten = () => answer('forgotten');
+      const form = h(
+        'form',
+        { id: 'pin', class: 'pin-setup' },
+        ownerOf(this.connection),
+        row.element,
+        message,
+        h('button', { type: 'button', class: 'forgotPassword', onclick: forgotten }, 'Forgot PIN ?'),
+      );
+      form.addEventListener('submit', (event) => {
+        event.preventDefault();
+        if (isPin(row.value, this.pin)) return answer('right');
+        message.textContent = row.isComplete ? 'Incorrect PIN' : 'Please Enter 4-Digit PIN';
+        row.clear();
+      });
+      const confirm = h('button', { form: form.id, class: 'doneButtonIcon icon-tick', title: 'Login' }, 'Login');
+      return { content: besideLogo(form), confirm };
+    });
+    if (answer === 'right') return this.loginWithStoredCredentials();
+    return answer ? this.drawNewConLoginScreen(true) : this.screen.showList();
+  }
+
+  private async loginWithStoredCredentials(): Promise<unknown> {
+    try {
+      return await this.signIn(this.kept);
+    } catch (error) {
+      // The password was changed elsewhere. More tries with the old one would lock the account.
+      if (error instanceof SignInRefused && error.field === 'password')
+        await nativeShell.writeSecret(keptPasswordName(this.connection), null);
+      return this.drawNewConLoginScreen().report(error);
+    }
+  }
+
+  private async signIn(digest: string): Promise<void> {
+    await (await import('../steps/sign-in.ts')).signInAgain(this.screen, this.connection, digest);
+  }
+
+  /** If the list shows, the form opens in a popup over it. */
+  private askPassword(): unknown {
+    const byCode = this.pin ? null : openOneTimePassword(this.screen.startKey);
+    if (byCode) return byCode;
+    if (!this.screen.isListWanted) return this.drawNewConLoginScreen();
+    const popup = new BubblePopupPanel(true);
+    const form = this.createForm(() => popup.show());
+    form.element.prepend(h('h2', {}, titleOf(this.connection)));
+    popup.setContent(form);
+    popup.show();
+    return form.focus();
+  }
+
+  private drawNewConLoginScreen(forgotPin = false): PasswordForm {
+    const show = () => this.screen.showStep(this.screen.title, content, footer);
+    const form = this.createForm(show, forgotPin);
+    form.element.prepend(ownerOf(this.connection));
+    const content = besideLogo(form.element);
+    const footer = stepFooter('Cancel', () => this.screen.showList());
+    show();
+    form.focus();
+    return form;
+  }
+
+  private createForm(showAgain: () => void, forgotPin = false): PasswordForm {
+    return new PasswordForm(this.connection, {
+      signIn: async ({ password }) => {
+        try {
+          await this.signIn(passwordDigest(password));
+        } catch (error) {
+          showAgain();
+          throw error;
+        }
+        if (forgotPin) (await import('../steps/new-pin.ts')).generateNewPin(this.connection.curUser);
+      },
+      otherWays: { ...forgottenPassword, Setting: () => this.screen.editConnection(this.connection) },
+    });
+  }
+}

@@ -1,0 +1,152 @@
+import { checkNull, VeltoConstants, VeltoGlobal, whileBusy, type AppScreen } from '../../base/index.ts';
+import {
+  readApplications,
+  readSignInAnswer,
+  readSites,
+  type ApplicationEntry,
+  type SiteEntry,
+} from '../../contract/index.ts';
+import type { Parameters } from '../../net/index.ts';
+import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
+import { readConnections, storeConnection, storeForAll } from '../account/connections.ts';
+import { keepAnswer } from '../account/kept-answers.ts';
+import { refusalOf } from '../account/refusals.ts';
+import { ask, orElse, requestServer, siteChoice } from '../account/requests.ts';
+import type { SignInScreen } from '../forms/ask-on-screen.ts';
+import { chooseApplication, chooseSite, descriptionOf } from '../forms/choices.ts';
+import { beginSession, openStartScreen, proceedAfterAuthentication } from './start-panel.ts';
+
+/** Asks for the application and the site to work in, unless the stored connection names them. */
+export async function chooseWork(screen: SignInScreen): Promise<void> {
+  const application = await findApplication(screen);
+  if (account.isNewConnection) await refuseKnownConnection(application);
+  await processUserData(application);
+  await drawNoOfSites(screen);
+  await storeConnection(account.connection, account.user?.buildNo ?? '');
+  await proceedAfterAuthentication(screen);
+}
+
+/** Changes the application of the signed-in user; the site stays. Gives the new application's dashboard. */
+export async function changeApplication(application: ApplicationEntry): Promise<AppScreen> {
+  const { conApplNm, applicationGroup, applicationDescription } = VeltoConstants;
+  try {
+    await processUserData(application, false);
+  } catch (error) {
+    Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
+    throw error;
+  }
+  return workOn();
+}
+
+/** The same for another of his sites. */
+export async function changeSite(site: SiteEntry): Promise<AppScreen> {
+  const connection = { ...account.connection };
+  try {
+    await whileBusy(() => setSelectedSiteInfo(site));
+  } catch (error) {
+    Object.assign(account.connection, connection);
+    throw error;
+  }
+  return workOn();
+}
+
+/** The session begins anew, in the connection as it is now. */
+async function workOn(): Promise<AppScreen> {
+  await storeConnection(account.connection, account.user?.buildNo ?? '');
+  await beginSession();
+  const { homeTitle } = VeltoGlobal.getInstance();
+  // The way back leads to the start panel; on a tablet it stands beside the dashboard.
+  await openStartScreen('options', homeTitle);
+  return openStartScreen('dashboard', homeTitle);
+}
+
+const askAuthentication = (parameters: Parameters) => ask('WebQXTAuthenticateServlet', parameters);
+
+async function findApplication(screen: SignInScreen): Promise<ApplicationEntry> {
+  const request = askAuthentication({ userId: account.userId, ACTION: 'GET_APPLICATIONS' });
+  const applications = readApplications(
+    await whileBusy(() => orElse(request, 'SFA[null]CRM'), 'Loading application list'),
+  );
+  const groups = applications.map(({ name, description, group }) => [name, `${description}~${group}`]);
+  await storeForAll('applGrpDetails', JSON.stringify(Object.fromEntries(groups)));
+  const [first, second] = applications;
+  if (!first) throw new SignInRefused('No Applications associated to this user!');
+  const known = applications.find(({ name }) => name === account.connection.selectedAppName);
+  const chosen = known ?? (second ? await chooseApplication(screen, applications) : first);
+  if (!chosen) throw new SignInRefused();
+  return chosen;
+}
+
+async function refuseKnownConnection({ name }: ApplicationEntry): Promise<void> {
+  const { curUser, curServerIP } = account.connection;
+  const isKnown = (await readConnections()).some(
+    (known) =>
+      known.curUser === curUser &&
+      known.selectedAppName === name &&
+      (isHostedLogin() || known.curServerIP === curServerIP),
+  );
+  if (isKnown)
+    throw new SignInRefused(
+      'Connection to this server already existing on application list, tap on the connection to login to the application',
+    );
+}
+
+/** Tells the server which application is used, and asks whether it works offline. */
+async function processUserData(application: ApplicationEntry, signsIn = true): Promise<void> {
+  const { name, group } = application;
+  const description = descriptionOf(application);
+  // The sign-in was for this application already.
+  const isSignedIn = VeltoConstants.conApplNm === name;
+  Object.assign(VeltoConstants, { conApplNm: name, applicationGroup: group, applicationDescription: description });
+  await whileBusy(async () => {
+    if (signsIn && !isSignedIn) await signInToApplication();
+    await askAuthentication({ APPNAME: name, flag: 'N' });
+    const [appConnOpt, curDescrLable] = await Promise.all([getApplConnection(name), getDisplayLabels()]);
+    Object.assign(account.connection, {
+      selectedAppName: name,
+      curAppDesc: description,
+      appConnOpt,
+      curDescrLable,
+    });
+  }, 'Loading application information');
+}
+
+/** Signs in to the chosen application too. Its answer is stored for sign-ins without a network. */
+async function signInToApplication(): Promise<void> {
+  const text = await requestServer();
+  const refusal = refusalOf(readSignInAnswer(text));
+  if (refusal) throw new SignInRefused(refusal);
+  await keepAnswer(account.userId, text);
+}
+
+async function getApplConnection(name: string): Promise<string> {
+  return checkNull(await orElse(askAuthentication({ APPNAME: name, flag: 'C' }), '0')) || '0';
+}
+
+/** The application's label. */
+async function getDisplayLabels(): Promise<string> {
+  const parameters = { action: 'GETDISPLAYDETAILS', displayName: 'display-name', description: 'description' };
+  const details = await orElse(ask('WelcomeMsgServlet', parameters), '');
+  if (!details) return 'SFA [Sales Force Automation]';
+  VeltoConstants.descriptionDetails = details;
+  await storeForAll('DESCDETAILS', details);
+  return details.split(',')[1]?.trim() ?? account.connection.curDescrLable;
+}
+
+/** Asks for the site, if the user has more than one. */
+async function drawNoOfSites(screen: SignInScreen): Promise<void> {
+  const userId = account.userId;
+  const parameters = { userId, userLevel: VeltoConstants.userLevel, ACTION: 'GET_SITES', FORM_NO: '0' };
+  const sites = readSites(await askAuthentication(parameters));
+  if (!sites.length) throw new SignInRefused('There is no site for this user.');
+  const known = sites.find(({ code }) => code === account.connection.selectedSiteCode);
+  const site = known ?? (sites.length === 1 ? sites[0] : await chooseSite(screen, sites));
+  if (!site) throw new SignInRefused();
+  await setSelectedSiteInfo(site);
+}
+
+async function setSelectedSiteInfo({ code, description, profileId }: SiteEntry): Promise<void> {
+  const site = { selectedSiteCode: code, selectedSiteDescr: description, selectedSiteProfileId: profileId };
+  Object.assign(account.connection, site);
+  await askAuthentication(siteChoice());
+}

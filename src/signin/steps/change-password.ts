@@ -1,0 +1,119 @@
+import { checkNull, equalsIgnoreCase, VeltoConstants, whileBusy } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { passwordDigest, type PasswordVerdict } from '../../contract/index.ts';
+import { h, VeltoAlertBox } from '../../kit/index.ts';
+import { account, SignInRefused } from '../account/account.ts';
+import { keptPasswordName, readConnections } from '../account/connections.ts';
+import { moveAnswers } from '../account/kept-answers.ts';
+import { isPassVaild, oldIsWrong, type NewPassword, type PasswordContext } from '../account/password-rules.ts';
+import { authenticate } from '../account/requests.ts';
+import { SignInField } from '../forms/fields.ts';
+import { askInPopup } from '../forms/question-popup.ts';
+import './change-password.css';
+
+const refusals: Record<Exclude<PasswordVerdict, 'UPDATED'>, string> = {
+  INCORRECT_OLD_PWD: oldIsWrong,
+  PWD_EXIST: 'Password already used, Please! Choose a different password',
+  PWD_USES_EMP_DETAILS: 'Employee Name and employee code cannot be used as password, select another password',
+  PWD_USES_USER_DETAILS: 'User Name and User ID cannot be used as password, select another password',
+  INVALID_PWD:
+    'The password must contain at least one uppercase character, lowercase character, special character and a digit.',
+};
+
+/** Throws when the server does not take the password. */
+async function setPassword(userId: string, password: string, old: string): Promise<void> {
+  const data = {
+    action: 'CHANGE_PASSWD',
+    USER: userId,
+    NEW_PASSWD: password,
+    newPwdSHA256: passwordDigest(password),
+    ...(old && { oldPwdSHA256: passwordDigest(old) }),
+  };
+  const answer = checkNull(await whileBusy(() => authenticate(data), 'Updating password'));
+  const verdict = answer.toUpperCase() as PasswordVerdict;
+  if (verdict !== 'UPDATED') throw new SignInRefused(refusals[verdict] ?? ` Server response [${answer}]`);
+}
+
+/** Replaces the old password wherever the device has stored it. */
+async function replaceKeptPassword(userId: string, password: string): Promise<void> {
+  const digest = passwordDigest(password);
+  await moveAnswers(userId, digest);
+  const replace = async (name: string, value: string) => {
+    if (await nativeShell.readSecret(name)) await nativeShell.writeSecret(name, value);
+  };
+  await replace(userId, password);
+  for (const connection of await readConnections())
+    if (equalsIgnoreCase(connection.curUser, userId) && connection.currhostUrl === VeltoConstants.loginHostUrl)
+      await replace(keptPasswordName(connection), digest);
+}
+
+const passwordBox = (label: string, id: string, autocomplete: string) =>
+  new SignInField(label, h('input', { id, class: 'passText', type: 'password', autocomplete, required: true }));
+
+interface PasswordChange {
+  userId: string;
+  /** Whether he has to enter his old password. */
+  asksOld: boolean;
+  /** Throws if the new password breaks a rule. */
+  isValid(typed: NewPassword): true;
+}
+
+/** Asks the user for a new password and sets it. Null if he cancels. */
+export async function askNewPassword({ userId, asksOld, isValid }: PasswordChange): Promise<string | null> {
+  const old = passwordBox('Old Password', 'old-password', 'current-password');
+  const fresh = passwordBox('New Password', 'new-password', 'new-password');
+  const confirmation = passwordBox('Confirm Password', 'confirm-password', 'new-password');
+  const boxes = asksOld ? [old, fresh, confirmation] : [fresh, confirmation];
+  const password = await askInPopup({
+    style: 'changePasswordPanel',
+    autoHide: asksOld,
+    content: [
+      h('h2', { class: 'changePasswordHeading' }, 'Change Password'),
+      // Password managers look for the user's name.
+      h('input', { autocomplete: 'username', value: userId, hidden: true }),
+      ...boxes.map(({ element }) => element),
+    ],
+    cancel: 'Cancel',
+    accept: 'Submit',
+    async onAccept() {
+      const typed = { old: old.value, password: fresh.value.trim(), confirmation: confirmation.value.trim() };
+      try {
+        isValid(typed);
+        await setPassword(userId, fresh.value, old.value);
+        return fresh.value;
+      } catch (error) {
+        if (error instanceof SignInRefused) {
+          fresh.value = confirmation.value = '';
+          (error.message.includes(oldIsWrong) ? old : fresh).control.select();
+        }
+        throw error;
+      }
+    },
+  });
+  if (password === null) return null;
+  await replaceKeptPassword(userId, password);
+  await VeltoAlertBox.getInstance().showAlert('Password Updated Successfully');
+  return password;
+}
+
+/** The signed-in user's way to another password. */
+export async function addChangePasswordUI(): Promise<void> {
+  const { userId, userName, userType, employeeCode, currentPassword, minPasswordLength: minLength } = VeltoConstants;
+  const { firstName = '', middleName = '', lastName = '' } = account.user ?? {};
+  const ownTexts: PasswordContext['ownTexts'] =
+    userType === 'E'
+      ? [
+          [firstName, 'First Name cannot be used as password, select another password'],
+          [middleName, 'Middle Name cannot be used as password, select another password'],
+          [lastName, 'Last Name cannot be used as password, select another password'],
+          [employeeCode, 'Employee code cannot be used in the password'],
+        ]
+      : [
+          [userName, 'User Name cannot be used as password, select another password'],
+          [userId, 'User code cannot be used in the password'],
+        ];
+  const context = { currentPassword, minLength, language: navigator.language || 'en-US', ownTexts };
+  const isValid = (typed: NewPassword) => isPassVaild(typed, context);
+  const password = await askNewPassword({ userId, asksOld: true, isValid });
+  if (password) VeltoConstants.currentPassword = passwordDigest(password);
+}

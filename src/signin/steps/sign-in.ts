@@ -1,0 +1,160 @@
+import { equalsIgnoreCase, isTrue, VeltoConstants, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { passwordDigest, readSignInAnswer, type SignInAnswer, type VerifiedUser } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { isNetworkPoor } from '../../net/index.ts';
+import { waitForSession } from '../../net/signin/index.ts';
+import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
+import {
+  countSignIn,
+  emptyConnection,
+  enterConnection,
+  keepsPasswordKey,
+  readConnectionsOf,
+  readForAll,
+  storeForAll,
+  writeConnection,
+  type StoredConnectionRecord,
+} from '../account/connections.ts';
+import { findAnswer, keepAnswer } from '../account/kept-answers.ts';
+import { finishLogout } from '../account/logout.ts';
+import { pinKey } from '../account/pin.ts';
+import { requestServer } from '../account/requests.ts';
+import { checkServer } from '../account/server-check.ts';
+import { openSession } from '../account/server-session.ts';
+import type { SignInScreen } from '../forms/ask-on-screen.ts';
+import { chooseApplication } from '../forms/choices.ts';
+import type { SignInEntry } from '../forms/credential-form.ts';
+import { chooseWork } from './application.ts';
+import { evaluate } from './evaluation.ts';
+import { generatePin } from './new-pin.ts';
+import { proceedAfterAuthentication } from './start-panel.ts';
+
+/**
+ * Signs the user in and opens his start panel. Throws if he has to correct the form. He is asked for the application
+ * unless one is given.
+ */
+export async function signIn(screen: SignInScreen, entry: SignInEntry, application = ''): Promise<void> {
+  beginConnection(entry.hostUrl, application);
+  VeltoConstants.currentPassword = passwordDigest(entry.password);
+  VeltoGlobal.getInstance().offline = entry.workOffline === true;
+  if (entry.workOffline || (await isNetworkPoor())) return signInOffline(screen);
+  await signInOnline();
+  await offerQuickSignIn(screen);
+  await chooseWork(screen);
+}
+
+/** The same for a user who has entered a code. */
+export async function signInVerified(screen: SignInScreen, { answer, userId, digest }: VerifiedUser): Promise<void> {
+  beginConnection(VeltoConstants.loginHostUrl);
+  account.userId = userId;
+  VeltoConstants.currentPassword = digest;
+  await signInOnline(answer);
+  await offerQuickSignIn(screen);
+  await chooseWork(screen);
+}
+
+function beginConnection(hostUrl: string, application = ''): void {
+  VeltoConstants.loginHostUrl = hostUrl;
+  account.connection = {
+    ...emptyConnection(),
+    selectedAppName: application,
+    curServerIP: hostUrl.replace(/^https?:\/\//, ''),
+    currhostUrl: hostUrl,
+    selectedDeviceType: VeltoGlobal.getInstance().deviceType,
+  };
+}
+
+/** The same for a stored connection, where only the password was missing. */
+export async function signInAgain(
+  screen: SignInScreen,
+  connection: StoredConnectionRecord,
+  digest: string,
+): Promise<void> {
+  account.userId = connection.curUser;
+  account.connection = { ...connection };
+  VeltoConstants.loginHostUrl = connection.currhostUrl;
+  VeltoConstants.currentPassword = digest;
+  if (await isNetworkPoor()) {
+    if (worksOffline(connection)) return signInOffline(screen, connection);
+    throw new SignInRefused('Poor Network');
+  }
+  await signInOnline();
+  await chooseWork(screen);
+}
+
+async function signInOnline(known?: string): Promise<void> {
+  VeltoGlobal.getInstance().connectionMode = 'ONLINE';
+  await whileBusy(checkServer);
+  await whileBusy(finishLogout);
+  const { answer, text } = await evaluate(known ?? (await whileBusy(requestServer, 'Authenticating user')));
+  await acceptUser(answer);
+  await keepAnswer(account.userId, text);
+}
+
+/** Takes over what the server told of the user. His name keeps the letter case that he typed. */
+async function acceptUser(user: SignInAnswer): Promise<void> {
+  if (user.userCode && !equalsIgnoreCase(user.userCode, account.userId)) account.userId = user.userCode;
+  account.user = user;
+  Object.assign(account.connection, { curUser: account.userId, curUserName: user.userName });
+  Object.assign(VeltoConstants, {
+    userId: account.userId,
+    userName: user.userName,
+    userType: user.userType,
+    userLevel: user.userLevel,
+    userLanguage: user.language,
+    employeeCode: user.employeeCode,
+    employeeName: [user.firstName, user.middleName, user.lastName].filter(Boolean).join(' '),
+    minPasswordLength: Number(user.minPasswordLength),
+    autoSync: user.autoSync,
+    featuresStr: user.features,
+    GEO_POS_OPTION: user.geoPosOption || '0',
+    pageSize: Number(user.pageSize) || VeltoConstants.pageSize,
+    accountingYear: user.accountingYear,
+  });
+  await storeForAll('GEO_POS_OPTION', VeltoConstants.GEO_POS_OPTION);
+}
+
+/** At a user's first sign-in: asks whether to keep his password, and for a PIN. */
+async function offerQuickSignIn(screen: SignInScreen): Promise<void> {
+  const userId = account.userId;
+  const key = keepsPasswordKey(userId);
+  // Browsers store passwords themselves, and an app without stored connections has its own check box for it.
+  if (isHostedLogin() || !isTrue(VeltoConstants.userConnections) || (await readForAll(key)) !== null) return;
+  const keeps = await VeltoAlertBox.getInstance().showConfirm('Do you want to save password ?');
+  if (keeps && (await readForAll(pinKey(userId))) === null) await generatePin(screen, userId);
+  await storeForAll(key, keeps ? '1' : '0');
+}
+
+/** Signs in without a network, with the stored answer to an earlier sign-in with the same password. */
+async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecord): Promise<void> {
+  const text = await findAnswer(account.userId);
+  if (text === null) throw new SignInRefused('Invalid username or password.', 'password');
+  if (!text) throw new SignInRefused('Poor Network');
+  const connection = known ?? (await findConnection(screen, account.userId));
+  // The keys of his data hold his name in the letter case of that time.
+  account.userId = connection.curUser;
+  await acceptUser(readSignInAnswer(text));
+  account.connection = connection;
+  VeltoGlobal.getInstance().connectionMode = 'AUTO';
+  await writeConnection(connection);
+  await countSignIn();
+  await enterConnection(connection);
+  // The password may only go to the server of this connection, whatever address he has typed.
+  VeltoConstants.loginHostUrl = connection.currhostUrl;
+  waitForSession(openSession);
+  await proceedAfterAuthentication(screen);
+}
+
+const worksOffline = ({ appConnOpt }: StoredConnectionRecord) => !['', '0'].includes(appConnOpt);
+
+/** One of the user's connections that may be worked in without a network. */
+async function findConnection(screen: SignInScreen, userId: string): Promise<StoredConnectionRecord> {
+  const connections = (await readConnectionsOf(userId)).filter(worksOffline);
+  const [first, second] = connections;
+  if (!first) throw new SignInRefused(`No cache data available for user ${userId}`);
+  if (!second) return first;
+  const applications = connections.map(({ selectedAppName: name, curAppDesc }) => ({ name, description: curAppDesc }));
+  const chosen = await chooseApplication(screen, applications);
+  if (!chosen) throw new SignInRefused();
+  return connections[applications.indexOf(chosen)]!;
+}

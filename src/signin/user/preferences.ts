@@ -1,0 +1,60 @@
+import { mdiBluetooth } from '@mdi/js';
+import { Events, messageOf, writeLog } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { h, icon, Widget } from '../../kit/index.ts';
+import { askSuite, tellFailure } from '../../net/index.ts';
+import { VeltoStorage } from '../../storage/index.ts';
+
+/** Has the server keep what the user prefers. */
+export async function setUserPreference(objName: string, name: string, value: string): Promise<void> {
+  const preference = { OBJ_NAME: objName, PREF_NAME: name, PREF_VAL: value, PREF_VAL_TYPE: 'String' };
+  const parameters = { ACTION: 'SET_USER_PREF', ...preference };
+  await askSuite({ servlet: 'WebQXTRequestHandlerServlet', parameters, method: 'POST', quiet: true });
+}
+
+/** Tells the device whether others may find it. Gives its answer, be it a failure. */
+export function updateToggleValue(value: string): Promise<unknown> {
+  writeLog(`[In updateToggleValue method]toggle val::[ ${value} ]`);
+  return nativeShell.exec('AdvertiseDetails', 'updateToggleValue', [value]).catch(messageOf);
+}
+
+const bluetooth = 'bluetoothDevice';
+
+/** Switches the device's visibility to others on and off. It shows what the server has taken. */
+export class BluetoothToggle extends Widget {
+  readonly events = new Events<{ change: boolean }>();
+  private readonly knob = h('span');
+
+  constructor(label: string) {
+    const name = h('span', { class: 'togglePnlName' }, label);
+    super(
+      h('button', { type: 'button', role: 'switch', class: 'optionLabel bleoutertglHzPnl' }, icon(mdiBluetooth), name),
+    );
+    this.element.append(h('span', { class: 'bletglHzPnl' }, this.knob));
+    this.show(VeltoStorage.getItemSync(bluetooth) === 'Yes');
+    this.listen(this.element, 'click', () => this.flip());
+  }
+
+  get isOn(): boolean {
+    return this.element.ariaChecked === 'true';
+  }
+
+  private show(on: boolean): void {
+    this.element.ariaChecked = String(on);
+    this.knob.className = `toggleBtnOnClk ${on ? 'bletglOn bletglTranslate' : 'bletoggleButtonOff'}`;
+  }
+
+  private async flip(): Promise<void> {
+    this.show(!this.isOn);
+    const value = this.isOn ? 'Yes' : 'No';
+    try {
+      await setUserPreference('user_info', bluetooth, value);
+      await VeltoStorage.setItem(bluetooth, value);
+      await updateToggleValue(value);
+      this.events.emit('change', this.isOn);
+    } catch (error) {
+      this.show(!this.isOn);
+      tellFailure(error);
+    }
+  }
+}

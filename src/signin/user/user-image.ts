@@ -1,0 +1,82 @@
+import { Events, messageOf, VeltoConstants, VeltoGlobal, writeLog, writeTraceLog } from '../../base/index.ts';
+import { h, Panel, TouchWrapper, Widget } from '../../kit/index.ts';
+import { downloadPicture, findPicture, suiteAddress } from '../../net/index.ts';
+import { Resources } from '../../styles/index.ts';
+import './user-image.css';
+
+const addressOf = (userId: string) => suiteAddress(`resource/images/users/${encodeURIComponent(userId)}.png`);
+/** Path of the copy on the device. */
+const pathOf = (userId: string) => `${encodeURIComponent(userId)}.png`;
+
+const news = new Events<{ picture: string }>();
+let shown = '';
+
+/** The signed-in user's picture takes its place on every screen. */
+function show(picture: string): void {
+  shown = picture;
+  news.emit('picture', picture);
+}
+
+/** Called at each sign-in and logout. Shows the device's copy at once, then the server's picture. */
+export async function showUserImage(): Promise<void> {
+  const { userId } = VeltoConstants;
+  const state = VeltoGlobal.getInstance();
+  if (!state.isSignedIn()) return show('');
+  if (state.isHostedMode()) return show(addressOf(userId));
+  const showCopy = async () => show((await findPicture(pathOf(userId))) ?? '');
+  await showCopy();
+  if ((await DownloadUserImage(userId)) && userId === VeltoConstants.userId) await showCopy();
+}
+
+/** Whether the device has the server's picture of the user now. A page that the server hosts needs no copy. */
+export async function DownloadUserImage(userId: string): Promise<boolean> {
+  if (VeltoGlobal.getInstance().isHostedMode()) return false;
+  try {
+    await downloadPicture(addressOf(userId), pathOf(userId));
+    return true;
+  } catch (error) {
+    writeTraceLog(`Exception................DownloadUserImage${messageOf(error)}`);
+    return false;
+  }
+}
+
+export class UserImage extends Widget<HTMLImageElement> {
+  constructor(attributes: { id?: string; class: string }) {
+    super(h('img', { alt: '', ...attributes }));
+    this.show(shown);
+    this.onDispose(news.on('picture', (picture) => this.show(picture)));
+    // What cannot be shown here is not tried on the next screen either.
+    this.listen(this.element, 'error', () => shown && show(''));
+  }
+
+  private show(picture: string): void {
+    this.element.src = picture || Resources.defaultUserImage.uri;
+  }
+}
+
+/** The user's picture for the header of every screen; it leads to his panel. */
+export function initVeltoUserInfo(): Widget {
+  const open = async () => (await import('./user-panel.ts')).openUserPanel(button.element);
+  const title = `Signed in as ${VeltoConstants.userName || VeltoConstants.userId}`;
+  const button = new Panel(h('button', { type: 'button', class: 'user-corner', title, onclick: open }));
+  button.add(new UserImage({ id: 'userImageHbId_initVeltouserInfo', class: 'userImage' }));
+  return new TouchWrapper(button);
+}
+
+/** Whether an address names the user by his whole id: u1 is not u12. */
+function names(address: string, userId: string): boolean {
+  const { pathname, searchParams } = new URL(address, document.baseURI);
+  const file = pathname.slice(pathname.lastIndexOf('/') + 1).replace(/\.\w+$/, '');
+  return file === encodeURIComponent(userId) || [file, ...searchParams.values()].includes(userId);
+}
+
+/** A new picture of a user takes the place of the old one wherever he shows. */
+export function changeProfilePicOfPosts(picture: string, userId: string): void {
+  try {
+    for (const image of document.querySelectorAll<HTMLImageElement>('img[src]'))
+      if (names(image.src, userId)) image.src = picture;
+    if (userId === VeltoConstants.userId) show(picture);
+  } catch (error) {
+    writeLog(`Exception in native changeProfilePicOfPosts :${messageOf(error)}`);
+  }
+}

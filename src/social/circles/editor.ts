@@ -1,0 +1,37 @@
+import type { CircleEntry } from '../../contract/index.ts';
+import { saveCircle } from '../data/circles.ts';
+import { newReference } from '../data/discussion.ts';
+import { me } from '../data/groups.ts';
+import { PeopleEditor, yesNo } from '../people/editor.ts';
+import { PeoplePicker } from '../people/search.ts';
+
+/** Makes a circle of users, or changes one of the user's own. */
+export class CircleEditor extends PeopleEditor {
+  private readonly people: PeoplePicker;
+  private readonly acceptance;
+  private readonly reference = newReference();
+
+  constructor(
+    private readonly circle: CircleEntry | null,
+    private readonly onSaved: () => void,
+  ) {
+    const { CIRCLE_NAME: name = '', DESCR: description = '', CIRCLE_IMAGE: picture = '' } = circle ?? {};
+    super(circle ? name : 'Create New Circle', 'Circle', { name, description, picture });
+    this.acceptance = yesNo('Acceptance Option', circle?.ACCEPT_OPT !== 'N');
+    const members = circle?.MEMBERS ?? [me()];
+    this.people = this.add(new PeoplePicker('Add User to your circle...', ['U'], members, [me()]));
+    this.addPage('Users', this.people.element, this.acceptance.row);
+  }
+
+  protected override async save(): Promise<void> {
+    const columns = {
+      name: this.nameBox.value.trim(),
+      description: this.descriptionBox.value,
+      picture: this.picture,
+      acceptance: this.acceptance.box.checked ? ('Yes' as const) : ('No' as const),
+    };
+    const members = this.people.changesSince(this.circle?.MEMBERS ?? []);
+    await saveCircle(this.circle?.CIRCLE_ID ?? '', columns, members, this.reference);
+    this.onSaved();
+  }
+}

@@ -1,0 +1,37 @@
+import { SuiteFailure, askSuite, isOffline } from '../../net/index.ts';
+import { askNewest } from '../../objects/index.ts';
+import { socialServlet } from '../../contract/index.ts';
+
+type Parameters = Record<string, string | number>;
+
+const noAnswer = () => new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
+
+/** Reads an answer with words for the user where it is none. */
+export function understand<Answer>(text: string, read: (text: string) => Answer): Answer {
+  try {
+    return read(text);
+  } catch (error) {
+    throw error instanceof SyntaxError ? noAnswer() : error;
+  }
+}
+
+export const parseJson = <Answer>(text: string): Answer => understand(text, (json) => JSON.parse(json) as Answer);
+
+function isJson(text: string): boolean {
+  try {
+    return typeof JSON.parse(text) === 'object';
+  } catch {
+    return false;
+  }
+}
+
+/** A list as it is now, or as it was last seen. It is kept on the device under its name. */
+export async function askList<Answer>(name: string, servlet: string, parameters: Parameters): Promise<Answer> {
+  return JSON.parse(await askNewest({ name, servlet, parameters, quiet: true, isUsable: isJson })) as Answer;
+}
+
+/** Changes something, and throws with words for the user where the server has not taken it. */
+export async function change(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
+  if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
+  return askSuite({ servlet, method: 'POST', parameters: { action, ...parameters }, quiet: true });
+}

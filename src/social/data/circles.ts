@@ -1,0 +1,42 @@
+import { VeltoConstants } from '../../base/index.ts';
+import { socialServlet, writeCircleDetails, type CircleEntry, type MemberChange } from '../../contract/index.ts';
+import { askList, change } from './ask.ts';
+
+export const askCircle = async (): Promise<CircleEntry[]> =>
+  (await askList<{ CIRCLE: CircleEntry[] }>('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' })).CIRCLE;
+
+export interface CircleColumns {
+  name: string;
+  description: string;
+  picture: string;
+  acceptance: 'Yes' | 'No';
+}
+
+/** Makes a circle, or changes the one with the given id. The reference keeps a new one single when it is sent twice. */
+export async function saveCircle(
+  circleId: string,
+  { name, description, picture, acceptance }: CircleColumns,
+  members: MemberChange,
+  reference: string,
+): Promise<void> {
+  const columns = {
+    circle_name: name,
+    circle_descr: description,
+    doc_id: picture,
+    circle_type: 'C',
+    accept_opt: acceptance.slice(0, 1),
+  };
+  const told = { CIRCLE_DETAILS: writeCircleDetails(circleId, columns, members), ACCEPT_OPT: acceptance };
+  if (circleId) await change('UPDATE_CIRCLE', { ...told, CIRCLE_ID: circleId, CIRCLE_NAME: name });
+  else await change('ADD_CIRCLE', { ...told, randomStr: reference });
+}
+
+/** The user's own list of people and circles is the circle that bears his code. */
+export async function changeOwnCircle(members: MemberChange): Promise<void> {
+  const { userId } = VeltoConstants;
+  await change('UPDATE_CIRCLE', {
+    CIRCLE_DETAILS: writeCircleDetails(userId, {}, members),
+    ACCEPT_OPT: 'Yes',
+    CIRCLE_ID: userId,
+  });
+}

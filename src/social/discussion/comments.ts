@@ -1,0 +1,158 @@
+import {
+  postObject,
+  readComment,
+  readCommentText,
+  socialServlet,
+  writeCommentText,
+  type CommentInfoBean,
+  type CommentList,
+} from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { askSuite, tellFailure } from '../../net/index.ts';
+import { change, parseJson, understand } from '../data/ask.ts';
+import { newReference } from '../data/discussion.ts';
+import { userPicture } from '../people/pictures.ts';
+import { tellTime } from './time.ts';
+import { WriteBox } from './write-box.ts';
+
+const longest = 1000;
+
+/** What is commented on: a post, a document, a record, or a comment on it. */
+export interface CommentReference {
+  objName: string;
+  refSeries: string;
+  refId: string;
+  /** Deeper answers stand beside each other. */
+  maxLevels: number;
+}
+export const ofPost = (refId: string): CommentReference => ({ ...postObject, refId, maxLevels: 2 });
+
+/** What is said under a post or a comment, newest first. */
+export class CommentsPlugin extends Panel {
+  private readonly shown = new Map<string, DisplayCommentPanel>();
+  private readonly list = this.add(new Panel(h('div', { class: 'comments-comments' })));
+  private readonly allButton = h('button', { type: 'button', class: 'comments-show-all', hidden: true });
+  private box: WriteBox | null = null;
+  private total = 0;
+  /** Names the next comment: one that is sent again, since its answer was lost, is kept once. */
+  private nextName = newReference();
+
+  constructor(
+    readonly reference: CommentReference,
+    readonly level = 1,
+  ) {
+    super(h('div', { class: 'comments-div' }));
+    this.allButton.addEventListener('click', () => void this.showAll());
+    this.element.append(this.allButton);
+  }
+
+  /** The first comments, or all. Adds what is new, and leaves what is open or being written as it is. */
+  take({ RM = 0, CMTS }: CommentList): void {
+    for (const [index, comment] of CMTS.entries()) {
+      const known = this.shown.get(comment.CI);
+      if (known) known.expect(comment.RC);
+      else this.show(comment, index);
+    }
+    this.expect(Math.max(RM, this.shown.size));
+  }
+
+  /** So many there are. */
+  expect(total: number): void {
+    this.total = total;
+    this.allButton.hidden = total <= this.shown.size;
+    const replies = total === 1 ? '1 Reply' : `${total} Replies`;
+    this.allButton.textContent = this.level === 1 ? 'Show all' : replies;
+  }
+
+  private show(comment: CommentInfoBean, index = 0): void {
+    this.shown.set(comment.CI, this.list.insert(new DisplayCommentPanel(comment, this), index));
+  }
+
+  /** Asks for so many. */
+  async load(count: number, isTopLevel = true): Promise<void> {
+    const { refSeries, refId } = this.reference;
+    const parameters = {
+      action: 'GET_COMMENTS',
+      REF_SER: refSeries,
+      REF_ID: refId,
+      START: 1,
+      END: count,
+      IS_TOP_LEVEL: isTopLevel,
+    };
+    this.take(parseJson<CommentList>(await askSuite({ servlet: socialServlet, parameters, quiet: true })));
+  }
+
+  private async showAll(): Promise<void> {
+    this.allButton.disabled = true;
+    try {
+      await this.load(this.total, false);
+    } catch (error) {
+      tellFailure(error);
+    } finally {
+      this.allButton.disabled = false;
+    }
+  }
+
+  /** Where nothing else leads to the box, it stays. */
+  offerBox(stays = true): WriteBox {
+    const isReply = this.level > 1;
+    this.box ??= this.insert(
+      new WriteBox({
+        placeholder: isReply ? 'Write a reply...' : 'Write a comment...',
+        button: isReply ? 'Reply' : 'Post',
+        style: 'comments-compose-box',
+        send: async (text) => {
+          await this.post(text);
+          this.box!.element.hidden = !stays;
+        },
+      }),
+      0,
+    );
+    this.box.element.hidden = false;
+    return this.box;
+  }
+
+  write(): void {
+    this.offerBox(false).text.focus();
+  }
+
+  private async post(text: string): Promise<void> {
+    const written = writeCommentText(text).trim();
+    if (!written) return;
+    if (written.length > longest) throw new Error(`Comment length can not be greater than ${longest}.`);
+    const { objName: OBJ_NAME, refSeries: REF_SER, refId: REF_ID } = this.reference;
+    const parameters = { OBJ_NAME, REF_SER, REF_ID, COMMENT_TEXT: written, randomStr: this.nextName };
+    const comment = understand(await change('MAKE_COMMENT', parameters), readComment);
+    this.nextName = newReference();
+    if (!this.shown.has(comment.CI)) this.show(comment);
+    this.expect(Math.max(this.total + 1, this.shown.size));
+  }
+}
+
+/** One comment with its replies. */
+class DisplayCommentPanel extends Panel {
+  private readonly replies: CommentsPlugin | null = null;
+
+  constructor({ CI, TX, TS, OI, ON, RC }: CommentInfoBean, thread: CommentsPlugin) {
+    super(h('div', { class: 'comment-container' }));
+    const body = new Panel(h('div', { class: 'comment-data' }));
+    const { level, reference } = thread;
+    const isDeepest = level >= reference.maxLevels;
+    const target = isDeepest ? thread : new CommentsPlugin({ ...reference, refId: CI }, level + 1);
+    body.element.append(
+      h('div', { class: 'comment-header' }, h('b', {}, ON), h('time', {}, tellTime(TS))),
+      h('p', { class: 'comment-text', dir: 'auto' }, readCommentText(TX)),
+      h('button', { type: 'button', class: 'comment-reply', onclick: () => target.write() }, 'Reply'),
+    );
+    this.element.append(userPicture(OI));
+    this.add(body);
+    if (target === thread) return;
+    this.replies = body.add(target);
+    target.expect(RC);
+  }
+
+  /** So many replies there are by now. */
+  expect(count: number): void {
+    this.replies?.expect(count);
+  }
+}

@@ -1,0 +1,64 @@
+import { h, Panel, type Widget } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
+import { CommentsPlugin } from './comments.ts';
+import './discussion.css';
+
+/** The comments on any record or document, for pages of the suite. */
+export class PageComments implements Plugin {
+  private options: PluginOptions = {};
+  private readonly root = new Panel(h('div'));
+
+  init(options: PluginOptions): void {
+    this.options = { ...this.options, ...options };
+  }
+
+  getAddUI(): Widget {
+    const { OBJ_NAME = '', REF_SERIES = '', REF_ID = '', COMMENTS_MAX_LEVELS = 1 } = this.options;
+    this.root.clear();
+    if (!REF_ID.trim()) throw new Error('Comments need a record.');
+    const comments = this.root.add(
+      new CommentsPlugin({
+        objName: OBJ_NAME,
+        refSeries: REF_SERIES,
+        refId: REF_ID.trim(),
+        maxLevels: COMMENTS_MAX_LEVELS,
+      }),
+    );
+    comments.offerBox();
+    void this.load(comments);
+    return this.root;
+  }
+
+  private async load(comments: CommentsPlugin): Promise<void> {
+    try {
+      await comments.load(this.options.COMMENTS_INITIAL_LOAD ?? 5);
+    } catch (error) {
+      if (comments.disposed) return;
+      const again = () => {
+        note.remove();
+        void this.load(comments);
+      };
+      const note = h(
+        'p',
+        { class: 'posts-note', role: 'alert' },
+        failureText(error),
+        h('button', { type: 'button', onclick: again }, 'Try again'),
+      );
+      comments.element.append(note);
+    }
+  }
+
+  getEditUI(): Widget {
+    return this.getAddUI();
+  }
+  getViewUI(): Widget {
+    return this.getAddUI();
+  }
+  setOffline(): void {}
+  addHandler(_handler: DoneHandler | PageHandler): void {}
+  setPluginData(): void {}
+  dispose(): void {
+    this.root.dispose();
+  }
+}

@@ -1,0 +1,85 @@
+import { mdiCommentOutline, mdiTrashCanOutline } from '@mdi/js';
+import { VeltoConstants } from '../../base/index.ts';
+import { postObject, type CollabPost, type VeltoCollabDataWrapper } from '../../contract/index.ts';
+import { h, icon, Panel, VeltoAlertBox, type Widget } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
+import type { Discussion } from '../data/discussion.ts';
+import { isMe } from '../data/groups.ts';
+import { userPicture } from '../people/pictures.ts';
+import { CommentsPlugin, ofPost } from './comments.ts';
+import { VeltoReactionPlugin } from './reactions.ts';
+import { tellTime } from './time.ts';
+
+/** The documents of a post, to look at. */
+export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: VeltoCollabDataWrapper): Widget {
+  const plugin = new AttachmentsPlugin();
+  plugin.init({
+    OBJ_NAME: postObject.objName,
+    REF_SERIES: postObject.refSeries,
+    REF_ID: `${postId}~${groupId}`,
+    LAYOUT: 'THUMBNAIL',
+    PLUGIN_MODE: 'MANUAL',
+    DOC_TYPE: 'Attachments',
+    THUMBNAIL_HEIGHT: '80px',
+    THUMBNAIL_WIDTH: '80px',
+    SWIPE_NAVIGATION: true,
+    USER_ID: VeltoConstants.userId,
+    ...(group && { AUTO_DOWNLOAD: group.isAutoDownload }),
+  });
+  const view = plugin.getViewUI();
+  view.onDispose(() => plugin.dispose());
+  return view;
+}
+
+/** One post with what was said about it. */
+export class PostRow extends Panel {
+  private readonly reactions: VeltoReactionPlugin;
+  private readonly comments: CommentsPlugin;
+  private told: CollabPost | null = null;
+
+  constructor(
+    post: CollabPost,
+    private readonly discussion: Discussion,
+    group?: VeltoCollabDataWrapper,
+  ) {
+    super(h('article', { class: 'postFeed-border', 'aria-label': `Post of ${post.ownerName}` }));
+    const { owner, ownerName, date, message, postId, attachmentCount } = post;
+    this.element.append(
+      h(
+        'header',
+        { class: 'post-head' },
+        userPicture(owner),
+        h('div', {}, h('b', {}, ownerName), h('time', {}, tellTime(date))),
+      ),
+      h('p', { class: 'post-message', dir: 'auto' }, message),
+    );
+    if (attachmentCount > 0) this.add(viewAttachmentPanel(post, group));
+    const actions = this.add(new Panel(h('div', { class: 'horiznAction' })));
+    this.reactions = actions.add(new VeltoReactionPlugin(postId));
+    this.comments = this.add(new CommentsPlugin(ofPost(postId)));
+    const write = { type: 'button', class: 'socialActionButton', onclick: () => this.comments.write() };
+    actions.element.append(h('button', write, icon(mdiCommentOutline), 'Comment'));
+    if (isMe(owner)) actions.element.append(this.createDeleteButton(post));
+    this.take(post);
+  }
+
+  take(post: CollabPost): void {
+    if (post === this.told) return;
+    this.told = post;
+    this.reactions.take(post.reactions);
+    this.comments.take(post.comments);
+    this.element.classList.toggle('feedDisableDiv', post.isDeleted);
+    this.element.inert = post.isDeleted;
+    if (post.isDeleted) this.element.ariaLabel = `Deleted post of ${post.ownerName}`;
+  }
+
+  private createDeleteButton(post: CollabPost): HTMLElement {
+    const remove = async () => {
+      const isSure = await VeltoAlertBox.getInstance().showConfirm('Delete this post for everybody?', '', 'Delete');
+      if (isSure) await this.discussion.remove(post).catch((error) => tellFailure(error));
+    };
+    const attributes = { type: 'button', class: 'socialActionButton', title: 'Delete', 'aria-label': 'Delete post' };
+    return h('button', { ...attributes, onclick: () => void remove() }, icon(mdiTrashCanOutline));
+  }
+}

@@ -1,0 +1,51 @@
+import { h, type Widget } from '../../kit/index.ts';
+
+/** So far a finger pulls before the list is asked for anew. */
+const enough = 70;
+
+/** Asks for news when a finger pulls a list down at its top. */
+export function pullToRefresh(scroller: Widget, refresh: () => Promise<void>): void {
+  const { element } = scroller;
+  const turning = h('div', { class: 'refreshLoader' });
+  const loader = h('div', { class: 'outerLoder', 'aria-hidden': 'true' }, turning);
+  let start: number | null = null;
+  let pulled = 0;
+  let isBusy = false;
+  const rest = () => {
+    start = null;
+    if (!isBusy) loader.remove();
+  };
+  scroller.listen(element, 'touchstart', ({ touches }) => {
+    start = !isBusy && touches.length === 1 && element.scrollTop <= 0 ? touches[0]!.clientY : null;
+    pulled = 0;
+  });
+  scroller.listen(
+    element,
+    'touchmove',
+    (event) => {
+      if (start === null) return;
+      pulled = event.touches[0]!.clientY - start;
+      // Whoever scrolls down first is no longer at the top.
+      if (element.scrollTop > 0 || pulled < 0) return rest();
+      if (event.cancelable) event.preventDefault();
+      const way = Math.min(pulled, 2 * enough) / 2;
+      if (!loader.isConnected) element.append(loader);
+      loader.style.translate = `0 ${way}px`;
+      turning.style.rotate = `${pulled * 2}deg`;
+      loader.style.opacity = String(Math.min(1, pulled / enough));
+    },
+    { passive: false },
+  );
+  scroller.listen(element, 'touchcancel', rest);
+  scroller.listen(element, 'touchend', () => {
+    if (start === null || pulled < enough) return rest();
+    start = null;
+    isBusy = true;
+    loader.classList.add('turning');
+    void refresh().finally(() => {
+      isBusy = false;
+      loader.classList.remove('turning');
+      rest();
+    });
+  });
+}

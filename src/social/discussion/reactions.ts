@@ -1,0 +1,169 @@
+import {
+  mdiEmoticonExcited,
+  mdiEmoticonLol,
+  mdiEmoticonSad,
+  mdiHandClap,
+  mdiHeart,
+  mdiThumbUp,
+  mdiThumbUpOutline,
+} from '@mdi/js';
+import { VeltoConstants } from '../../base/index.ts';
+import type { Reactions } from '../../contract/index.ts';
+import { h, icon, onPointer, Panel, Popup, VeltoPopupPanel, Widget, type Drag } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { change, parseJson } from '../data/ask.ts';
+import { userPicture } from '../people/pictures.ts';
+
+interface Reaction {
+  label: string;
+  picture: string;
+  colour: string;
+}
+const neutral: Reaction = { label: 'Like', picture: mdiThumbUpOutline, colour: 'var(--ink-soft)' };
+/** By their ids. A tap gives the first one. */
+const reactions: Record<string, Reaction> = {
+  1: { label: 'Like', picture: mdiThumbUp, colour: '#1a63d6' },
+  2: { label: 'Love', picture: mdiHeart, colour: '#c62828' },
+  3: { label: 'Applause', picture: mdiHandClap, colour: '#1b7f4b' },
+  4: { label: 'Haha', picture: mdiEmoticonLol, colour: '#9a5b00' },
+  5: { label: 'Wow', picture: mdiEmoticonExcited, colour: '#7a4bc2' },
+  6: { label: 'Sad', picture: mdiEmoticonSad, colour: '#3f5f7f' },
+};
+const reactionOf = (id: string): Reaction => reactions[id] ?? neutral;
+
+const draw = ({ picture, colour }: Reaction): HTMLElement => {
+  const sign = h('span', { class: 'Velto-ReactionImg' }, icon(picture));
+  sign.style.color = colour;
+  return sign;
+};
+
+/** Offers all reactions side by side. A finger that is still down chooses by sliding over them, any other by a tap. */
+class ReactionPicker extends Popup {
+  private readonly buttons: HTMLButtonElement[];
+
+  constructor(choose: (id: string) => void) {
+    super({ style: 'reaction-picker' });
+    this.buttons = Object.entries(reactions).map(([id, reaction]) => {
+      const take = () => {
+        this.dispose();
+        choose(id);
+      };
+      const { label } = reaction;
+      return h('button', { type: 'button', title: label, 'aria-label': label, onclick: take }, draw(reaction));
+    });
+    this.element.ariaLabel = 'Reactions';
+    this.element.append(...this.buttons);
+    this.listen(window, 'pointerdown', ({ target }) => this.element.contains(target as Node) || this.dispose());
+    this.events.on('hide', () => this.dispose());
+  }
+
+  /** So far up or down a finger may stray from the row. */
+  private static readonly reach = 50;
+
+  /** Follows the finger that has opened it. */
+  follow({ x, y }: { x: number; y: number }): Drag {
+    let under: HTMLButtonElement | undefined;
+    const mark = (button?: HTMLButtonElement) => {
+      under = button;
+      for (const each of this.buttons) each.classList.toggle('zoomed', each === button);
+    };
+    return {
+      move: ({ right, down }) => {
+        const { top, bottom } = this.element.getBoundingClientRect();
+        const isNear = y + down > top - ReactionPicker.reach && y + down < bottom + ReactionPicker.reach;
+        const at = ({ left, right: end }: DOMRect) => x + right >= left && x + right < end;
+        mark(isNear ? this.buttons.find((button) => at(button.getBoundingClientRect())) : undefined);
+      },
+      drop: () => under?.click(),
+      cancel: () => this.dispose(),
+    };
+  }
+}
+
+/** The signed-in user's reaction to a post, and those of others. */
+export class VeltoReactionPlugin extends Panel {
+  private readonly button = h('button', { type: 'button', class: 'Velto-ImgLabelFlwpnl' });
+  private readonly received = h('button', { type: 'button', class: 'Velto-emoticonsFlowPanel' });
+  private data: Reactions = {};
+  /** The user's own; empty without one. */
+  private current = '';
+  private isReady = true;
+
+  constructor(private readonly postId: string) {
+    super(h('div', { class: 'Velto-reactionflowPanel' }));
+    const button = this.add(new Widget(this.button));
+    this.button.title = 'Hold for more reactions';
+    this.element.append(this.received);
+    this.button.addEventListener('click', () => void this.set(this.current ? '' : '1'));
+    this.received.addEventListener('click', () => this.showPeople());
+    const open = () => {
+      const picker = new ReactionPicker((id) => void this.set(id));
+      const { left, top } = this.button.getBoundingClientRect();
+      picker.show();
+      picker.placeAt(left, top - picker.element.offsetHeight - 4);
+      return picker;
+    };
+    onPointer(button, { lift: (touched) => open().follow(touched), press: open });
+    this.draw();
+  }
+
+  /** What the server tells. An answer that is still on its way knows better. */
+  take(data: Reactions): void {
+    if (!this.isReady) return;
+    this.data = data;
+    const isMine = ({ userId }: { userId: string }) => userId.trim() === VeltoConstants.userId;
+    this.current = Object.keys(data).find((id) => data[id]!.usersList.some(isMine)) ?? '';
+    this.draw();
+  }
+
+  private draw(): void {
+    const own = reactionOf(this.current);
+    const label = h('span', { class: 'Velto-lblDescr' }, own.label);
+    label.style.color = own.colour;
+    this.button.replaceChildren(draw(own), label);
+    this.button.ariaPressed = String(this.current !== '');
+    const given = Object.entries(this.data).filter(([, { count }]) => count > 0);
+    const total = given.reduce((sum, [, { count }]) => sum + count, 0);
+    this.received.hidden = !total;
+    this.received.ariaLabel = total === 1 ? '1 reaction' : `${total} reactions`;
+    this.received.replaceChildren(
+      ...given.map(([id]) => draw(reactionOf(id))),
+      h('span', { class: 'Velto-totalCountLabel' }, String(total)),
+    );
+  }
+
+  /** Shows the reaction at once. Where the server refuses it, all is as it was before. */
+  private async set(id: string): Promise<void> {
+    if (!this.isReady || id === this.current) return;
+    const before = this.current;
+    this.isReady = false;
+    this.current = id;
+    this.draw();
+    const POST_ID = this.postId;
+    try {
+      const answer = await (!id
+        ? change('Delete_Reaction', { POST_ID, REACTION_ID: before })
+        : before
+          ? change('Update_ReactionData', { POST_ID, PREV_REACTION_ID: before, NEW_REACTION_ID: id })
+          : change('REACTION', { POST_ID, REACTION_ID: id }));
+      this.isReady = true;
+      this.take(parseJson<Reactions>(answer));
+    } catch (error) {
+      this.isReady = true;
+      this.take(this.data);
+      tellFailure(error);
+    }
+  }
+
+  private showPeople(): void {
+    const popup = new VeltoPopupPanel();
+    const rows = Object.entries(this.data).flatMap(([id, { usersList }]) =>
+      usersList.map(({ userId, userName }) =>
+        h('div', { class: 'Velto-userImgborder' }, userPicture(userId), h('span', {}, userName), draw(reactionOf(id))),
+      ),
+    );
+    popup.setContent(h('div', { class: 'reaction-people' }, ...rows));
+    popup.events.on('hide', () => popup.dispose());
+    popup.showAt(this.received);
+  }
+}

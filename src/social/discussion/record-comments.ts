@@ -1,0 +1,28 @@
+import { formatDate, openScreen, parseDate, VeltoGlobal } from '../../base/index.ts';
+import { openInAppBrowser } from '../../bridges/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { suiteAddress } from '../../net/index.ts';
+import { findEntry, loadObjDetails, type RecordReference } from '../../objects/index.ts';
+
+/** The suite's pages know dates in a form of their own. */
+function writeKey(value: string): string {
+  const text = value.trim();
+  try {
+    return /^\d{1,2}-[a-z]{3}-\d{4}$/i.test(text) ? formatDate(parseDate(text, 'dd-MMM-yyyy'), 'yyyy-MM-dd') : text;
+  } catch {
+    return text;
+  }
+}
+
+/** "SO-1140:01-Jan-2027:" is the transaction "SO-1140~2027-01-01". */
+export const transactionId = (key: string): string => key.replace(/:$/, '').split(':').map(writeKey).join('~');
+
+/** Opens the suite's own page with the comments on a transaction. */
+export async function openRecordComments({ objName, key }: RecordReference): Promise<void> {
+  const { refSeries = '' } = (await loadObjDetails(objName, '', true)).object ?? {};
+  const parameters = { OBJ_NAME: objName, TRAN_ID: transactionId(key), REF_SER: refSeries };
+  const address = suiteAddress('webqxt/jsp/VeltoTransComments.jsp', parameters);
+  if (VeltoGlobal.getInstance().deviceOS === 'iOS') return void openInAppBrowser(address, '');
+  const { title } = await findEntry(objName);
+  await openScreen('page', MenuEntry.of({ title, objName: address }));
+}

@@ -1,0 +1,134 @@
+import { mdiFolderMultipleImage, mdiForum, mdiRefresh } from '@mdi/js';
+import type { AppScreen } from '../../base/index.ts';
+import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
+import { h, icon, Panel, Widget } from '../../kit/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import type { Discussion } from '../data/discussion.ts';
+import { PostComposer } from './composer.ts';
+import './discussion.css';
+import { PostRow, viewAttachmentPanel } from './post-row.ts';
+import { pullToRefresh } from './pull-refresh.ts';
+
+interface DiscussionSettings {
+  title: string;
+  parent: AppScreen | null;
+  discussion: Discussion;
+  group?: VeltoCollabDataWrapper;
+  canPost: boolean;
+  /** What the sub-header shows of the group or person. */
+  head: HTMLElement[];
+}
+
+/** The posts of a group or of somebody's space, and the documents that hang on them. */
+export class DiscussionScreen extends WallToWallPanel {
+  protected readonly discussion: Discussion;
+  private readonly group?: VeltoCollabDataWrapper;
+  private readonly rows = new Map<string, PostRow>();
+  private readonly posts = new Panel(h('div', { class: 'posts' }));
+  private readonly list = new Panel(h('div', { role: 'feed', 'aria-label': 'Posts' }));
+  private readonly documents = new Panel(h('div', { class: 'post-documents', hidden: true }));
+  private readonly note = h('div', { class: 'posts-note', role: 'status' });
+  private readonly moreButton = h('button', { type: 'button', class: 'posts-more' }, 'Earlier posts');
+  private readonly tabs: HTMLButtonElement[];
+
+  constructor({ title, parent, discussion, group, canPost, head }: DiscussionSettings) {
+    super(title, parent);
+    this.discussion = discussion;
+    this.group = group;
+    this.element.classList.add('collab-userFeedContainer');
+    const refresh = { type: 'button', class: 'posts-refresh', title: 'Refresh', 'aria-label': 'Refresh' };
+    this.addSubHeader(
+      h(
+        'div',
+        { class: 'discussion-head' },
+        ...head,
+        h('button', { ...refresh, onclick: () => void discussion.refresh() }, icon(mdiRefresh)),
+      ),
+    );
+    if (canPost) this.posts.add(new PostComposer(discussion, group));
+    for (const part of [new Widget(this.note), this.list, new Widget(this.moreButton)]) this.posts.add(part);
+    this.addToContent(this.posts);
+    this.addToContent(this.documents);
+
+    this.tabs = [
+      this.createTab('Posts', mdiForum, () => this.showDocuments(false)),
+      this.createTab('Contents', mdiFolderMultipleImage, () => this.showDocuments(true)),
+    ];
+    this.setFooter(h('div', { class: 'discussion-tabs' }, ...this.tabs, ...this.createTools()));
+    this.showDocuments(false);
+
+    this.moreButton.addEventListener('click', () => void discussion.more());
+    // Whoever scrolls on finds the next ones there already.
+    const end = new IntersectionObserver(([entry]) => entry!.isIntersecting && void discussion.more(), {
+      root: this.content.element,
+      rootMargin: '300px',
+    });
+    end.observe(this.moreButton);
+    this.onDispose(() => end.disconnect());
+    pullToRefresh(this.content, () => discussion.refresh());
+    this.onDispose(discussion.events.on('change', () => this.draw()));
+    this.onDispose(discussion.follow());
+    this.listen(window, 'online', () => void discussion.refresh());
+  }
+
+  override enter(): void {
+    super.enter();
+    this.draw();
+    void this.discussion.refresh();
+  }
+
+  /** Further buttons of the footer. */
+  protected createTools(): HTMLElement[] {
+    return [];
+  }
+
+  protected createTab(name: string, picture: string, run: () => void): HTMLButtonElement {
+    return h('button', { type: 'button', onclick: run }, icon(picture), name);
+  }
+
+  private showDocuments(isWanted: boolean): void {
+    const [posts, contents] = this.tabs;
+    posts!.ariaPressed = String(!isWanted);
+    contents!.ariaPressed = String(isWanted);
+    this.posts.element.hidden = isWanted;
+    this.documents.element.hidden = !isWanted;
+    if (isWanted) this.drawDocuments();
+    else this.documents.clear();
+  }
+
+  private drawDocuments(): void {
+    this.documents.clear();
+    const posts = this.discussion.posts.filter((post) => post.attachmentCount > 0 && !post.isDeleted);
+    for (const post of posts) {
+      const section = this.documents.add(new Panel(h('section', { class: 'viewAttachment-post' })));
+      section.element.append(h('h2', {}, post.ownerName), h('p', { dir: 'auto' }, post.message));
+      section.add(viewAttachmentPanel(post, this.group));
+    }
+    if (!posts.length)
+      this.documents.element.append(h('p', { class: 'posts-note' }, 'No post here has documents yet.'));
+  }
+
+  private draw(): void {
+    const { posts, hasMore, isLoading } = this.discussion;
+    for (const [index, post] of posts.entries()) {
+      const known = this.rows.get(post.postId);
+      if (known) known.take(post);
+      else this.rows.set(post.postId, this.list.insert(new PostRow(post, this.discussion, this.group), index));
+    }
+    this.moreButton.hidden = !hasMore;
+    this.list.element.ariaBusy = String(isLoading);
+    this.drawNote();
+  }
+
+  private drawNote(): void {
+    const { posts, isKnown, isLoading, isOffline, failure } = this.discussion;
+    const again = h('button', { type: 'button', onclick: () => void this.discussion.refresh() }, 'Try again');
+    const parts: (string | HTMLElement)[] = [];
+    if (isOffline) parts.push(isKnown ? 'You are offline. The posts are as you last saw them.' : 'You are offline.');
+    else if (failure) parts.push(failure, again);
+    else if (!isKnown && isLoading) parts.push('Loading');
+    else if (isKnown && !posts.length) parts.push('Nothing has been posted here yet.');
+    this.note.hidden = !parts.length;
+    this.note.replaceChildren(...parts);
+  }
+}

@@ -1,0 +1,77 @@
+import { mdiExitToApp, mdiPencil, mdiVideoOutline } from '@mdi/js';
+import type { AppScreen } from '../../base/index.ts';
+import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
+import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
+import { tellFailure } from '../../net/index.ts';
+import { Discussion } from '../data/discussion.ts';
+import { askGroups, isMe, leaveGroup, mayPost } from '../data/groups.ts';
+import { DiscussionScreen } from '../discussion/screen.ts';
+import { groupPicture } from '../people/pictures.ts';
+import { VeltoGroupPanel } from './editor.ts';
+import { offerMeetings } from './meeting.ts';
+
+/** What is said in one group. */
+export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
+  constructor(
+    group: VeltoCollabDataWrapper,
+    private readonly groups: AppScreen | null,
+  ) {
+    const { groupId, groupName, description, imageDocId, groupOwner } = group;
+    const button = (title: string, picture: string, run: () => void) =>
+      h('button', { type: 'button', title, 'aria-label': title, onclick: run }, icon(picture));
+    super({
+      title: groupName,
+      parent: groups,
+      group,
+      discussion: new Discussion(groupId, false),
+      canPost: mayPost(group),
+      head: [
+        groupPicture(imageDocId),
+        h(
+          'div',
+          { class: 'discussion-name' },
+          h('b', { class: 'discussion-title' }, groupName),
+          h('span', {}, description),
+        ),
+        isMe(groupOwner)
+          ? button('Edit group', mdiPencil, () => void this.edit(group))
+          : button('Leave group', mdiExitToApp, () => void this.leave(group)),
+      ],
+    });
+  }
+
+  protected override createTools(): HTMLElement[] {
+    const button = this.createTab('Meeting', mdiVideoOutline, () => offerMeetings(this.discussion.id, button));
+    return [button];
+  }
+
+  private async edit(group: VeltoCollabDataWrapper): Promise<void> {
+    try {
+      await VeltoGroupPanel.edit(group, () => void this.openAnew(group.groupId));
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+
+  /** The head, the composer and the documents follow the group's record. */
+  private async openAnew(id: string): Promise<void> {
+    try {
+      const group = (await askGroups()).find(({ groupId }) => groupId === id);
+      this.close();
+      if (group) new VeltoMobileCollabFeedDetailPanel(group, this.groups).enter();
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+
+  private async leave({ groupId, groupName }: VeltoCollabDataWrapper): Promise<void> {
+    const question = `You will no longer see what is said in ${groupName}.`;
+    if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Leave this group?', 'Leave'))) return;
+    try {
+      await leaveGroup(groupId);
+      this.close();
+    } catch (error) {
+      tellFailure(error);
+    }
+  }
+}

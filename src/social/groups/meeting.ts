@@ -1,0 +1,120 @@
+import { formatDate, whileBusy } from '../../base/index.ts';
+import { meetingServlet, type MeetingInfo } from '../../contract/index.ts';
+import { h, PopupOptions, VeltoPopupPanel } from '../../kit/index.ts';
+import { failureText, tellFailure } from '../../net/index.ts';
+import { EntryPopup } from '../../widgets/index.ts';
+import { askList, change } from '../data/ask.ts';
+import { newReference } from '../data/discussion.ts';
+import { askMembers } from '../data/groups.ts';
+
+const hour = 3_600_000;
+/** Longer ones are slips: only an end after midnight may lie before the beginning. */
+const longest = 12 * hour;
+const asInput = (date: Date) => formatDate(date, "yyyy-MM-dd'T'HH:mm");
+
+/** Invites the members of a group to a meeting, at once or later. */
+class MeetingPopup extends EntryPopup {
+  private readonly description = h('input', { type: 'text', maxlength: 120, autocomplete: 'off', dir: 'auto' });
+  private readonly start = h('input', { type: 'datetime-local', required: true });
+  private readonly end = h('input', { type: 'time', required: true });
+  private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
+  private readonly reference = newReference();
+  private isSending = false;
+
+  constructor(
+    private readonly groupId: string,
+    private readonly startsNow: boolean,
+  ) {
+    super(startsNow ? 'Start Now' : 'Schedule for later', 'Invite');
+    this.element.classList.add('meeting-popup');
+    const begin = new Date(startsNow ? Date.now() : Math.ceil(Date.now() / hour + 1) * hour);
+    this.start.value = asInput(begin);
+    this.end.value = formatDate(new Date(begin.getTime() + hour), 'HH:mm');
+    const field = (label: string, box: HTMLElement) => h('label', { class: 'people-field' }, label, box);
+    this.element.append(
+      this.fault,
+      field('What it is about', this.description),
+      ...(startsNow ? [] : [field('Date and time', this.start)]),
+      field('End', this.end),
+    );
+  }
+
+  protected override take(): boolean {
+    void this.invite();
+    return false;
+  }
+
+  private async invite(): Promise<void> {
+    if (this.isSending) return;
+    this.isSending = true;
+    this.fault.textContent = '';
+    try {
+      await whileBusy(() => this.send());
+      this.hide();
+    } catch (error) {
+      this.fault.textContent = failureText(error);
+    } finally {
+      this.isSending = false;
+    }
+  }
+
+  private async send(): Promise<void> {
+    const descr = this.description.value.trim();
+    if (!descr) throw new Error('Please say what the meeting is about.');
+    if (!this.start.value || !this.end.value) throw new Error('Please enter when it begins and ends.');
+    const begin = this.startsNow ? new Date() : new Date(this.start.value);
+    if (!this.startsNow && begin.getTime() < Date.now()) throw new Error('This time has passed.');
+    const end = new Date(`${asInput(begin).slice(0, 10)}T${this.end.value}`);
+    const lasts = (end.getTime() - begin.getTime() + 24 * hour) % (24 * hour);
+    if (!lasts || lasts > longest) throw new Error('The end must be after the beginning.');
+    const members = await askMembers(this.groupId);
+    const info: MeetingInfo = {
+      descr,
+      meetingDate: formatDate(begin, 'dd/MM/yy HH:mm a'),
+      sessionTime: 'A',
+      security: 'P',
+      sessionState: 'P',
+      sessionType: 'M',
+      metEndTime: formatDate(end, 'HH:mm a'),
+      currentStatus: 'I',
+      statusDate: formatDate(new Date(), 'dd/MM/yy'),
+      participant: members.map(({ MEMBER_NAME: ptName, MEMBER_ID: ptId }) => ({ ptName, ptId, ptRole: 'I' })),
+    };
+    await change('SESS_MEETING', {
+      MEETING_INFO: JSON.stringify(info),
+      GROUP_ID: this.groupId,
+      randomStr: this.reference,
+    });
+  }
+}
+
+async function showMeetings(groupId: string, anchor: Element): Promise<void> {
+  const question = { action: 'meeting_list', Data: groupId };
+  const { MEETINGS } = await whileBusy(() =>
+    askList<{ MEETINGS: MeetingInfo[] }>(`MEETINGS_${groupId}`, meetingServlet, question),
+  );
+  const rows = MEETINGS.map(({ descr, meetingDate, metEndTime }) =>
+    h('li', {}, h('b', {}, descr), h('span', {}, `${meetingDate} – ${metEndTime}`)),
+  );
+  const popup = new VeltoPopupPanel();
+  popup.setContent(h('ul', { class: 'meetings' }, ...(rows.length ? rows : [h('li', {}, 'No meeting is planned.')])));
+  popup.events.on('hide', () => popup.dispose());
+  popup.showAt(anchor);
+}
+
+/** What can be done about meetings of a group. */
+export function offerMeetings(groupId: string, anchor: Element): void {
+  const choices: Record<string, () => void> = {
+    'Start Now': () => new MeetingPopup(groupId, true).show(),
+    'Schedule for later': () => new MeetingPopup(groupId, false).show(),
+    'Planned meetings': () => void showMeetings(groupId, anchor).catch((error) => tellFailure(error)),
+  };
+  const popup = new PopupOptions((name) => {
+    popup.hide();
+    choices[name]!();
+  });
+  popup.options = Object.keys(choices);
+  popup.updateCont();
+  popup.events.on('hide', () => popup.dispose());
+  popup.showAt(anchor);
+}

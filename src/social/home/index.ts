@@ -1,0 +1,91 @@
+import { messageOf, screenRegistry, writeLog, type AppScreen } from '../../base/index.ts';
+import { hasNativeShell } from '../../bridges/index.ts';
+import { h } from '../../kit/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { VeltoMyCirclePanel } from '../circles/my-circle.ts';
+import { me } from '../data/groups.ts';
+import { VeltoCollabFeedPanel } from '../groups/list.ts';
+import '../people/people.css';
+import type { SocialTarget } from '../screens.ts';
+import { shareInGroup } from '../share/index.ts';
+import { VeltoMySpace } from '../space/my-space.ts';
+
+interface SocialEntry {
+  name: string;
+  /** Style class of its picture. */
+  image: string;
+  open(title: string, parent: AppScreen): AppScreen;
+}
+
+/** A screen that is still open shows as it was left. */
+const alive = (screenKey: string, create: () => AppScreen) => screenRegistry.get(screenKey) ?? create();
+
+const entries: SocialEntry[] = [
+  {
+    name: 'My Space',
+    image: 'myStreamImg',
+    open: (title, parent) => alive('M_MySpace', () => new VeltoMySpace(title, parent, me())),
+  },
+  { name: 'My Groups', image: 'myGroupImg', open: (title, parent) => new VeltoCollabFeedPanel(title, parent) },
+  {
+    name: 'My Circle',
+    image: 'myCircleImg',
+    open: (title, parent) => alive('M_MyCircle', () => new VeltoMyCirclePanel(title, parent)),
+  },
+];
+
+/** Leads to the people of the app: one's own space, groups and circle. */
+export class VeltoSocialPanel extends WallToWallPanel {
+  override readonly screenKey = 'M_Social';
+
+  constructor(title: string) {
+    super(title);
+    const rows = entries.map(({ name, image, open }) =>
+      h(
+        'li',
+        {},
+        h(
+          'button',
+          { type: 'button', onclick: () => open(name, this).enter() },
+          h('span', { class: image }),
+          h('b', {}, name),
+        ),
+      ),
+    );
+    this.addToContent(h('ul', { class: 'people-rows' }, ...rows));
+    // Only the players of a device show them.
+    if (hasNativeShell()) void this.offerContents();
+  }
+
+  /** What is shared with the device can be fetched while the user goes on. */
+  private async offerContents(): Promise<void> {
+    try {
+      const { collabContents } = await import('../contents/index.ts');
+      this.content.element.append(collabContents().bar);
+      await collabContents().check();
+    } catch (error) {
+      writeLog(`Shared contents are not known: ${messageOf(error)}`);
+    }
+  }
+
+  /** "MySpace" names the user's own space, anything else a group. */
+  async openTarget({ group, documentIds, fileNames }: SocialTarget): Promise<AppScreen> {
+    const [space, groups] = entries;
+    if (group === 'MySpace') return space!.open(space!.name, this);
+    const list = new VeltoCollabFeedPanel(groups!.name, this);
+    list.enter();
+    const feed = await list.findFeed(group);
+    const files = documentIds.map((id, index) => ({ id, name: fileNames[index] ?? id, docType: '' }));
+    if (feed && files.length) shareInGroup({ id: group, name: feed.title, kind: 'G' }, files);
+    return feed ?? list;
+  }
+}
+
+/** With a target it leads on to a group, or to the user's own space. */
+export async function openSocial(title: string, target?: SocialTarget): Promise<AppScreen> {
+  const home = screenRegistry.get('M_Social');
+  const panel = home instanceof VeltoSocialPanel ? home : new VeltoSocialPanel(title || 'Social');
+  if (!target?.group) return panel;
+  panel.enter();
+  return panel.openTarget(target);
+}

@@ -1,0 +1,144 @@
+import { mdiClose } from '@mdi/js';
+import { formatDate, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
+import { socialServlet, type MenuEntry, type SentMessage, type VeltoNotification } from '../../contract/index.ts';
+import { h, icon, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { failureText, isOffline, tellFailure } from '../../net/index.ts';
+import { findEntry } from '../../objects/index.ts';
+import { sheets } from '../../styles/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { askList } from '../data/ask.ts';
+import '../people/people.css';
+import { userPicture } from '../people/pictures.ts';
+import { NotificationLog } from './log.ts';
+import './notifications.css';
+
+/** "sales_order:SO-1140" is a record, anything else the path of a part of the app. */
+async function follow(target: string): Promise<void> {
+  try {
+    const [objName = '', ...key] = target.split(':');
+    if (!key.length) return void (await openScreen('redirect', target));
+    const entry = { ...(await findEntry(objName)), editMode: 'V' };
+    await openScreen('editor', entry, { mode: 'V', keyValues: key.join(':') });
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+
+/** What the suite has told the user. Each message leads to what it is about, until it is cleared. */
+export class VeltoPushnotification extends WallToWallPanel {
+  private readonly log: NotificationLog;
+  private readonly note = h('div', { class: 'notifications-note', role: 'status' });
+  private readonly list = h('ul', { class: 'notifications' });
+  private readonly clearAll = h('button', { type: 'button', class: 'clearAllImg' }, 'Clear All');
+
+  constructor({ title, objName }: MenuEntry) {
+    super(title);
+    this.log = new NotificationLog(objName);
+    this.clearAll.addEventListener('click', () => void this.clearEverything());
+    for (const part of [this.clearAll, this.note, this.list]) this.addToContent(new Widget(part));
+    this.onDispose(this.log.events.on('change', () => this.draw()));
+    this.listen(window, 'online', () => void this.log.load());
+  }
+
+  override enter(): void {
+    super.enter();
+    this.draw();
+    void this.log.load();
+  }
+
+  private draw(): void {
+    const { messages, failure, isKnown } = this.log;
+    const again = h('button', { type: 'button', onclick: () => void this.log.load() }, 'Try again');
+    this.clearAll.hidden = !messages.length;
+    const words = failure || (isOffline() && 'You are offline. This is what you last saw.');
+    this.note.replaceChildren(
+      ...(words ? [words] : messages.length ? [] : [isKnown ? 'No notification' : 'Loading']),
+      ...(failure ? [again] : []),
+    );
+    this.list.replaceChildren(...messages.map((message) => this.createRow(message)));
+  }
+
+  private createRow(one: VeltoNotification): HTMLElement {
+    const { message, msg_txt, user_name, fromcode, redirect } = one;
+    const text = message || msg_txt;
+    const told = h('span', {}, text, h('small', {}, user_name || fromcode));
+    const clear = { type: 'button', class: 'clearImg', title: 'Clear', 'aria-label': `Clear: ${text}` };
+    return h(
+      'li',
+      {},
+      redirect
+        ? h('button', { type: 'button', class: 'mainfeedStyle', onclick: () => void follow(redirect) }, told)
+        : h('div', { class: 'mainfeedStyle' }, told),
+      h('button', { ...clear, onclick: () => void this.clearThese([one]) }, icon(mdiClose)),
+    );
+  }
+
+  private async clearEverything(): Promise<void> {
+    const { messages } = this.log;
+    const question = `Clear all ${messages.length} notifications?`;
+    if (await VeltoAlertBox.getInstance().showConfirm(question, '', 'Clear All')) await this.clearThese(messages);
+  }
+
+  private async clearThese(messages: readonly VeltoNotification[]): Promise<void> {
+    await this.log.clear(messages).catch((error) => tellFailure(error));
+  }
+}
+
+/** What the user has shared with others. */
+export class MessageNotificationPlugin extends WallToWallPanel {
+  private readonly list = h('div', { class: 'notificationVPanel' });
+
+  constructor(title: string) {
+    super(title);
+    this.addToContent(new Widget(this.list));
+  }
+
+  override enter(): void {
+    super.enter();
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
+    const note = (...parts: (string | HTMLElement)[]) =>
+      this.list.replaceChildren(h('div', { class: 'notifications-note', role: 'status' }, ...parts));
+    if (!this.list.childElementCount) note('Loading');
+    try {
+      const question = { action: 'GET_MESSAGES', USER_ID: VeltoConstants.userId };
+      const messages = await askList<SentMessage[]>('GET_MESSAGES', socialServlet, question);
+      if (messages.length) this.list.replaceChildren(...messages.map((message) => this.createRow(message)));
+      else note('You have not shared anything yet.');
+    } catch (error) {
+      note(failureText(error), h('button', { type: 'button', onclick: () => void this.load() }, 'Try again'));
+    }
+  }
+
+  private createRow({ CHG_DATE, POST_DESCR, toList }: SentMessage): HTMLElement {
+    const { userId, userName, employeeName } = VeltoConstants;
+    const recipients = h('button', { type: 'button', class: 'toListLbl' }, `To : ${toList}`);
+    // A long list opens to its full length.
+    recipients.addEventListener('click', () => recipients.classList.toggle('activeToList'));
+    return h(
+      'div',
+      { class: 'notificatinFeed' },
+      userPicture(userId),
+      h(
+        'div',
+        { class: 'notificationDetailsDiv' },
+        h(
+          'div',
+          { class: 'nameDateDiv' },
+          h('b', { class: 'notificationNameLbl' }, userName || employeeName),
+          h('time', { class: 'notificationDate' }, formatDate(new Date(CHG_DATE), 'dd/MM/yy')),
+        ),
+        h('p', { class: 'notificationMsg', dir: 'auto' }, POST_DESCR),
+        recipients,
+      ),
+    );
+  }
+}
+
+export const openLog = (entry: MenuEntry): AppScreen => new VeltoPushnotification(entry);
+export async function openSentMessages({ title }: MenuEntry): Promise<AppScreen> {
+  await sheets.NotificationSheet.ensureInjected();
+  return new MessageNotificationPlugin(title);
+}

@@ -1,0 +1,129 @@
+import { whileBusy } from '../../base/index.ts';
+import { postObject } from '../../contract/index.ts';
+import { h, keepFingersOff } from '../../kit/index.ts';
+import { failureText, isOffline, SuiteFailure } from '../../net/index.ts';
+import { EntryPopup } from '../../widgets/index.ts';
+import { groupPicture } from './pictures.ts';
+
+export interface EditorValues {
+  name: string;
+  description: string;
+  /** Document id. */
+  picture: string;
+}
+
+/** A row with a switch. */
+export function yesNo(label: string, isOn: boolean): { row: HTMLElement; box: HTMLInputElement } {
+  const box = h('input', { type: 'checkbox', role: 'switch' });
+  box.checked = isOn;
+  return { row: h('label', { class: 'outertglHzPnl' }, h('span', {}, label), box), box };
+}
+
+/** Makes or changes a group or a circle. It closes when the server has it; until then all that was entered stays. */
+export abstract class PeopleEditor extends EntryPopup {
+  protected readonly nameBox = h('input', { type: 'text', maxlength: 60, autocomplete: 'off', dir: 'auto' });
+  protected readonly descriptionBox = h('textarea', { rows: 2, maxlength: 120, dir: 'auto' });
+  protected picture: string;
+  private readonly pictureButton = h('button', { type: 'button', class: 'people-editor-picture' });
+  private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
+  private readonly tabs = h('div', { class: 'people-editor-tabs' });
+  private readonly pages = h('div', { class: 'people-editor-pages' });
+  private isSaving = false;
+
+  constructor(
+    title: string,
+    private readonly kind: 'Group' | 'Circle',
+    values: EditorValues,
+  ) {
+    super(title);
+    this.element.classList.add('people-editor');
+    this.nameBox.value = values.name;
+    this.descriptionBox.value = values.description;
+    this.picture = values.picture;
+    this.pictureButton.addEventListener('click', () => void this.changePicture());
+    this.drawPicture();
+    this.element.append(this.tabs, this.fault, this.pages);
+    const field = (label: string, box: HTMLElement) => h('label', { class: 'people-field' }, label, box);
+    this.addPage(
+      'Details',
+      this.pictureButton,
+      field(`${kind} Name`, this.nameBox),
+      field(`${kind} Description`, this.descriptionBox),
+    );
+  }
+
+  override show(): void {
+    super.show();
+    // A double tap on what has opened this saves nothing.
+    keepFingersOff([...this.element.querySelectorAll('button')]);
+  }
+
+  /** Throws with words for the user where something is missing or the server refuses. */
+  protected abstract save(): Promise<void>;
+
+  protected addPage(name: string, ...parts: HTMLElement[]): void {
+    const page = h('div', { hidden: this.pages.childElementCount > 0 }, ...parts);
+    const tab = h('button', { type: 'button', 'aria-pressed': String(!page.hidden) }, name);
+    tab.addEventListener('click', () => {
+      for (const other of this.tabs.children) other.ariaPressed = String(other === tab);
+      for (const other of this.pages.children) (other as HTMLElement).hidden = other !== page;
+    });
+    this.tabs.append(tab);
+    this.pages.append(page);
+  }
+
+  private drawPicture(): void {
+    this.pictureButton.replaceChildren(groupPicture(this.picture), this.picture ? 'Change picture' : 'Add a picture');
+  }
+
+  private async changePicture(): Promise<void> {
+    this.fault.textContent = '';
+    try {
+      if (isOffline()) throw new SuiteFailure('network', { words: true });
+      const { ContentPlugin } = await import('../../plugins/documents/index.ts');
+      const plugin = new ContentPlugin();
+      this.onDispose(() => plugin.dispose());
+      const docType = `${this.kind} Image`;
+      plugin.init({
+        OBJ_NAME: postObject.objName,
+        REF_SERIES: postObject.refSeries,
+        REF_ID: `${this.kind.toUpperCase()}IMG`,
+        DOC_TYPE: docType,
+        SWIPE_NAVIGATION: false,
+        CONTENT_TYPE: ['IMAGE'],
+      });
+      plugin.addHandler({
+        onDone: ({ action, docId }) => {
+          if (action === 'NONE' || docId.startsWith('#')) return;
+          this.picture = action === 'DELETE' ? '' : docId;
+          this.drawPicture();
+        },
+      });
+      if (!this.picture) return void plugin.getAddUI();
+      plugin.setPluginData({ fileName: `${docType}.png`, fileExt: 'png', fileType: 'I', docId: this.picture, docType });
+      plugin.getEditUI();
+    } catch (error) {
+      this.fault.textContent = failureText(error);
+    }
+  }
+
+  protected override take(): boolean {
+    void this.finishLater();
+    return false;
+  }
+
+  private async finishLater(): Promise<void> {
+    if (this.isSaving) return;
+    this.isSaving = true;
+    this.fault.textContent = '';
+    try {
+      if (!this.nameBox.value.trim()) throw new Error(`${this.kind} Name should not be empty.`);
+      await whileBusy(() => this.save());
+      this.hide();
+    } catch (error) {
+      this.fault.textContent = failureText(error);
+    } finally {
+      this.isSaving = false;
+    }
+  }
+}

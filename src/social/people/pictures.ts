@@ -1,0 +1,24 @@
+import { mdiAccountGroup } from '@mdi/js';
+import { documentServlet } from '../../contract/index.ts';
+import { h, icon } from '../../kit/index.ts';
+import { suiteAddress } from '../../net/index.ts';
+import { Resources } from '../../styles/index.ts';
+
+/** The name stands beside it, so the picture tells nothing to a screen reader. */
+export function userPicture(userId: string): HTMLImageElement {
+  const picture = h('img', { class: 'person-picture', alt: '', loading: 'lazy' });
+  picture.addEventListener('error', () => (picture.src = Resources.defaultUserImage.uri), { once: true });
+  picture.src = suiteAddress(`resource/images/users/${encodeURIComponent(userId.trim())}.png`);
+  return picture;
+}
+
+/** Of a group or a circle. */
+export function groupPicture(docId: string): HTMLElement {
+  const sign = h('span', { class: 'person-picture group-sign' }, icon(mdiAccountGroup));
+  if (!docId.trim()) return sign;
+  const question = { ACTION: 'GET_DOCUMENT', DOC_ID: docId.trim(), DOC_TYPE: 'png' };
+  const picture = h('img', { class: 'person-picture', alt: '', loading: 'lazy' });
+  picture.addEventListener('error', () => picture.replaceWith(sign), { once: true });
+  picture.src = suiteAddress(documentServlet, question);
+  return picture;
+}

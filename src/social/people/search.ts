@@ -1,0 +1,129 @@
+import { mdiClose } from '@mdi/js';
+import { readEntities, socialServlet, type Entity, type EntityKind } from '../../contract/index.ts';
+import { h, icon, Panel, Widget } from '../../kit/index.ts';
+import { askNewest } from '../../objects/index.ts';
+import { SuggestBox } from '../../widgets/index.ts';
+import './people.css';
+import { groupPicture, userPicture } from './pictures.ts';
+
+interface SearchSettings {
+  title: string;
+  /** Whom it offers. */
+  kinds: readonly EntityKind[];
+  onSearch(entity: Entity): void;
+}
+
+const kindNames: Record<EntityKind, string> = { U: '', G: 'Group', C: 'Circle' };
+const suggestionLimit = 6;
+
+export const pictureOf = ({ id, kind }: Entity): HTMLElement => (kind === 'U' ? userPicture(id) : groupPicture(''));
+export const isSame = (one: Entity, other: Entity): boolean => one.id === other.id && one.kind === other.kind;
+
+/** Finds users, groups and circles by the beginning of a word in their names. */
+export class VeltoSearchPlugin extends Widget {
+  private readonly box: HTMLInputElement;
+  private asked: Promise<Entity[]> | null = null;
+
+  constructor(private readonly settings: SearchSettings) {
+    const { title } = settings;
+    const box = h('input', { type: 'search', class: 'searchSuggBxPlugin', placeholder: title, 'aria-label': title });
+    super(h('div', { class: 'people-search' }, box));
+    this.box = box;
+    const suggestions = new SuggestBox<Entity>(box, {
+      find: async (typed) => this.find(typed, await this.ask()),
+      draw: (entity) => [pictureOf(entity), entity.name, h('small', {}, kindNames[entity.kind])],
+      pick: (entity) => {
+        box.value = '';
+        settings.onSearch(entity);
+      },
+      isOneMeant: true,
+      nothing: 'Nobody has this name',
+    });
+    this.onDispose(() => suggestions.dispose());
+  }
+
+  /** All candidates at once; after a failure the next letter asks again. */
+  private ask(): Promise<Entity[]> {
+    const filter = this.settings.kinds.join(',');
+    return (this.asked ??= askNewest({
+      name: `SEARCH_IN_UCG_${filter}`,
+      servlet: socialServlet,
+      parameters: { action: 'SEARCH_IN_UCG', filter, Menu: '' },
+      quiet: true,
+    }).then(readEntities, (error) => {
+      this.asked = null;
+      throw error;
+    }));
+  }
+
+  private find(typed: string, entities: Entity[]): Entity[] {
+    const wanted = typed.toLowerCase().split(/\s+/);
+    const fits = ({ name }: Entity) => {
+      const words = name.toLowerCase().split(/\s+/);
+      return wanted.every((part) => words.some((word) => word.startsWith(part)));
+    };
+    return entities.filter(fits).slice(0, suggestionLimit);
+  }
+
+  clear(): void {
+    this.box.value = '';
+  }
+}
+
+/** People that are chosen for something, with the search that adds to them. */
+export class PeoplePicker extends Panel {
+  private readonly list = h('ul', { class: 'people-chosen' });
+  private readonly news = h('p', { class: 'people-news', role: 'status' });
+
+  /** Those who are fixed stay. `noteOf` tells more of somebody. */
+  constructor(
+    title: string,
+    kinds: readonly EntityKind[],
+    public chosen: Entity[] = [],
+    private readonly fixed: readonly Entity[] = [],
+    private readonly noteOf: (entity: Entity) => string = () => '',
+  ) {
+    super(h('div', { class: 'people-picker' }));
+    this.add(new VeltoSearchPlugin({ title, kinds, onSearch: (entity) => this.choose(entity) }));
+    this.element.append(this.news, this.list);
+    this.draw();
+  }
+
+  choose(entity: Entity): void {
+    const isKnown = this.chosen.some((one) => isSame(one, entity));
+    this.news.textContent = isKnown ? 'Already added.' : '';
+    if (isKnown) return;
+    this.chosen = [...this.chosen, entity];
+    this.draw();
+  }
+
+  draw(): void {
+    const remove = (entity: Entity) => {
+      this.chosen = this.chosen.filter((one) => one !== entity);
+      this.news.textContent = `${entity.name} is removed.`;
+      this.draw();
+    };
+    this.list.replaceChildren(
+      ...this.chosen.map((entity) => {
+        const title = `Remove ${entity.name}`;
+        const note = this.noteOf(entity) || kindNames[entity.kind];
+        const button = { type: 'button', class: 'removeUserLbl', title, 'aria-label': title };
+        return h(
+          'li',
+          {},
+          pictureOf(entity),
+          h('span', {}, entity.name, ...(note ? [h('small', {}, note)] : [])),
+          ...(this.fixed.some((one) => isSame(one, entity))
+            ? []
+            : [h('button', { ...button, onclick: () => remove(entity) }, icon(mdiClose))]),
+        );
+      }),
+    );
+  }
+
+  /** What has changed since those were chosen. */
+  changesSince(before: readonly Entity[]): { added: Entity[]; removed: Entity[] } {
+    const lacks = (list: readonly Entity[]) => (entity: Entity) => !list.some((one) => isSame(one, entity));
+    return { added: this.chosen.filter(lacks(before)), removed: before.filter(lacks(this.chosen)) };
+  }
+}

@@ -1,0 +1,167 @@
+import { mdiPaperclip } from '@mdi/js';
+import { formatDate, VeltoConstants, whileBusy } from '../../base/index.ts';
+import { writeRecipients, type Entity } from '../../contract/index.ts';
+import { h, icon, type Widget } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import { findEntry, loadObjDetails, type RecordReference } from '../../objects/index.ts';
+import { RecordDocuments } from '../../plugins/documents/index.ts';
+import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
+import { EntryPopup } from '../../widgets/index.ts';
+import { change } from '../data/ask.ts';
+import { newReference } from '../data/discussion.ts';
+import { PeoplePicker } from '../people/search.ts';
+import './share.css';
+
+interface SharedFile {
+  id: string;
+  name: string;
+  docType: string;
+}
+interface Shared {
+  text: string;
+  files: SharedFile[];
+  postId?: string;
+  menu?: string;
+  recipients?: Entity[];
+  /** "DTL": the documents of a record; "UDC": those of the content library. */
+  source?: 'UDC' | 'DTL';
+}
+
+const longest = 500;
+
+/** Sends a text and documents to users, groups and circles. It closes when the server has it. */
+class SharePopup extends EntryPopup {
+  private readonly text = h('textarea', {
+    class: 'descriptionTextArea',
+    rows: 3,
+    placeholder: 'Write a post',
+    'aria-label': 'Write a post',
+    dir: 'auto',
+  });
+  private readonly fault = h('p', { class: 'share-fault', role: 'alert' });
+  private readonly people: PeoplePicker;
+  /** Sent twice, it is still shared once. */
+  private readonly reference = newReference();
+  private isSharing = false;
+
+  constructor(private readonly shared: Shared) {
+    super('Group List', 'Share');
+    this.element.classList.add('people-editor', 'sharePopupPnl');
+    this.text.value = shared.text.trim();
+    this.people = this.add(new PeoplePicker('Users, groups and circles', ['U', 'G', 'C'], shared.recipients ?? []));
+    const files = shared.files.map(({ name }) => h('li', {}, icon(mdiPaperclip), name));
+    this.element.append(
+      h(
+        'div',
+        { class: 'people-editor-pages' },
+        h('div', {}, this.fault, this.text, h('ul', { class: 'share-files' }, ...files), this.people.element),
+      ),
+    );
+  }
+
+  protected override take(): boolean {
+    void this.share();
+    return false;
+  }
+
+  private async share(): Promise<void> {
+    if (this.isSharing) return;
+    this.isSharing = true;
+    this.fault.textContent = '';
+    try {
+      const message = this.text.value.trim();
+      if (!message) throw new Error('Post can not be blank');
+      if (message.length > longest) throw new Error(`Post size is above the limit ${longest} characters`);
+      if (!this.people.chosen.length) throw new Error('Please choose with whom you want to share this.');
+      await whileBusy(() => change('Share', this.compose(message)), 'Sharing');
+      this.hide();
+    } catch (error) {
+      this.fault.textContent = failureText(error);
+    } finally {
+      this.isSharing = false;
+    }
+  }
+
+  private compose(postData: string): Record<string, string | number> {
+    const { files, postId = '', menu = '', source = 'DTL' } = this.shared;
+    const { userName, employeeCode } = VeltoConstants;
+    return {
+      postData,
+      groupSet: writeRecipients(this.people.chosen),
+      postId,
+      postOwnerName: userName,
+      postOwner: employeeCode,
+      postDate: formatDate(new Date(), VeltoConstants.applDateFormat),
+      noOfAttachment: files.length,
+      DocIds: files.map(({ id }) => id).join(','),
+      DocDescription: '',
+      fileNameList: `[${files.map(({ name }) => name).join(', ')}]`,
+      docTypeAttach: files.map(({ docType }) => docType).join(','),
+      attachments: this.reference,
+      Menu: menu,
+      SHARE_SOURCE: source,
+    };
+  }
+}
+
+/** Shares a post or documents, as pages and the component bundle ask for it. */
+export class VeltoSharePlugin implements Plugin {
+  private options: PluginOptions = {};
+  private popup: SharePopup | null = null;
+
+  init(options: PluginOptions): void {
+    this.options = { ...this.options, ...options };
+  }
+
+  getAddUI(): Widget {
+    const { POST_DESCRIPTION, POST_DESCR, CONTENTS = [], POST_ID, MY_SPACE, IS_CLM } = this.options;
+    const files = CONTENTS.map((entry) => {
+      const { ID, NAME, DOCTYPEATTACH = '' } = entry as typeof entry & { DOCTYPEATTACH?: string };
+      return { id: ID, name: NAME, docType: DOCTYPEATTACH };
+    });
+    this.popup = new SharePopup({
+      text: POST_DESCRIPTION || String(POST_DESCR ?? ''),
+      files,
+      postId: POST_ID,
+      menu: MY_SPACE,
+      source: IS_CLM ? 'UDC' : 'DTL',
+    });
+    this.popup.show();
+    return this.popup;
+  }
+  getEditUI(): Widget {
+    return this.getAddUI();
+  }
+  getViewUI(): Widget {
+    return this.getAddUI();
+  }
+  getData(): Widget {
+    return this.getAddUI();
+  }
+
+  setOffline(): void {}
+  addHandler(_handler: DoneHandler | PageHandler): void {}
+  setPluginData(): void {}
+  dispose(): void {
+    this.popup?.dispose();
+  }
+}
+
+/** Shares a saved record with its documents. */
+export const shareRecord = (record: RecordReference): Promise<void> => whileBusy(() => openShare(record));
+
+async function openShare({ objName, key }: RecordReference): Promise<void> {
+  const { title } = await findEntry(objName);
+  const { refSeries } = (await loadObjDetails(objName, '', true)).object ?? {};
+  const documents = refSeries
+    ? new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries, REF_ID: key, VIEW_ONLY: true })
+    : null;
+  await documents?.load();
+  // What waits on the device nobody else could open.
+  const files = (documents?.shown ?? []).filter(({ id }) => !id.startsWith('#'));
+  new SharePopup({ text: `${title} ${key}`, files }).show();
+}
+
+/** Documents that another part of the app wants to share in a group. */
+export const shareInGroup = (group: Entity, files: SharedFile[]): void =>
+  new SharePopup({ text: '', files, recipients: [group] }).show();

@@ -1,0 +1,284 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { socialOf } from '../../server/company/social.ts';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { signIn, startSession } from '../../test/session.ts';
+import { openScreen, screenRegistry, VeltoGlobal } from '../base/index.ts';
+import {
+  MenuEntry,
+  readCommentText,
+  readNewsGroup,
+  readRecipients,
+  writeCommentText,
+  writePostNews,
+  writeRecipients,
+} from '../contract/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { appSurroundings } from '../plugins/app-surroundings.ts';
+import { setSurroundings } from '../plugins/core/surroundings.ts';
+import { findWords } from './annotations/marks.ts';
+import { contribute } from './contribution.ts';
+import { Discussion } from './data/discussion.ts';
+import { mayPost } from './data/groups.ts';
+import { transactionId } from './discussion/record-comments.ts';
+
+contribute();
+setSurroundings(appSurroundings);
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSession('MAYA');
+});
+afterEach(() => {
+  (VeltoGlobal.getInstance().currentScreen as { close?: () => void } | null)?.close?.();
+  screenRegistry.clear();
+  document.querySelectorAll('dialog').forEach((dialog) => dialog.remove());
+});
+
+const shown = (selector: string) =>
+  [...document.querySelectorAll<HTMLElement>(selector)].filter((element) => element.checkVisibility());
+const find = <E extends HTMLElement>(selector: string) => shown(selector).at(-1) as E;
+const named = (name: string) => (button: HTMLElement) =>
+  (button.ariaLabel ?? button.textContent).trim() === name && !button.closest('[inert]');
+const press = (name: string, within = 'body') => shown(`${within} button`).findLast(named(name))!.click();
+const texts = (selector: string) => shown(selector).map((element) => element.textContent);
+const openGroup = async (group = 'G1') => {
+  await openScreen('social', 'Social', { group, documentIds: [], fileNames: [] });
+  await vi.waitFor(() => expect(shown('article').length).toBeGreaterThan(0));
+};
+const write = (selector: string, text: string) => {
+  const box = find<HTMLTextAreaElement>(selector);
+  box.value = text;
+  box.form!.requestSubmit();
+};
+const post = (text: string) => write('.post-descr-area', text);
+const newest = () => texts('.post-message')[0];
+
+test('what a colleague posts is pushed to the open group; a comment and a reaction reach him', async () => {
+  await openGroup();
+  const omar = suite.company.users.find(({ code }) => code === 'OMAR')!;
+  const { keepPost, tellPost } = await import('../../server/company/social.ts');
+  const message = 'New <b>prices</b> ~SEP~ & "terms"';
+  const told = keepPost(suite.company, { groupId: 'G1', owner: omar.code, message, date: Date.now() });
+  await vi.waitFor(() => {
+    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, told)));
+    expect(newest()).toBe(message);
+  });
+  press('Comment', 'article:first-child');
+  write('.comments-compose-box textarea', 'Fine <i>by me</i> & all');
+  await vi.waitFor(() => expect(texts('article:first-child .comment-text')).toEqual(['Fine <i>by me</i> & all']));
+  const like = find('article:first-child .Velto-ImgLabelFlwpnl');
+  like.click();
+  like.click();
+  await vi.waitFor(() => expect(texts('article:first-child .Velto-totalCountLabel')).toEqual(['1']));
+  expect(socialOf(suite.company).reactions.filter(({ postId }) => postId === told.postId)).toMatchObject([
+    { userId: 'MAYA', id: '1' },
+  ]);
+});
+
+test.each([
+  ['a server that fails', () => suite.try('status500', { match: 'SAVE_POST' }), 'Good morning', 'has not answered'],
+  ['a web page', () => suite.try('page', { match: 'SAVE_POST' }), 'Good morning', /web page|not answered/],
+  ['no network', () => (suite.network = false), 'Good morning', 'network'],
+  ['a text that is too long', () => {}, 'x'.repeat(501), 'Post size is above the limit 500 characters'],
+  ['nothing written', () => {}, '  ', 'Post can not be blank'],
+])('a post stays in its box: %s', async (_, prepare, text, words) => {
+  await openGroup();
+  const before = socialOf(suite.company).posts.length;
+  prepare();
+  post(text);
+  await vi.waitFor(() => expect(find('.soc-discussion-panel .write-fault').textContent).toMatch(words));
+  expect(find<HTMLTextAreaElement>('.post-descr-area').value).toBe(text);
+  expect(socialOf(suite.company).posts.length).toBe(before);
+});
+
+test.each([
+  ['a post', 'SAVE_POST', '.soc-discussion-panel', '.post-message'],
+  ['a comment', 'MAKE_COMMENT', 'article:first-child .comments-compose-box', 'article:first-child .comment-text'],
+])('an answer that gets lost neither doubles %s nor swallows the next one', async (_, action, box, rows) => {
+  await openGroup();
+  if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
+  const loseAnswerOf = async (text: string) => {
+    suite.try('half', { match: action });
+    write(`${box} textarea`, text);
+    await vi.waitFor(() => expect(find(`${box} .write-fault`).textContent).not.toBe(''));
+  };
+  await loseAnswerOf('Once');
+  write(`${box} textarea`, 'Once');
+  // The post itself may have been pushed before.
+  await vi.waitFor(() => expect(find<HTMLTextAreaElement>(`${box} textarea`)?.value ?? '').toBe(''));
+  expect(texts(rows)[0]).toBe('Once');
+  if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
+  await loseAnswerOf('First');
+  write(`${box} textarea`, 'Second');
+  await vi.waitFor(() => expect(texts(rows)[0]).toBe('Second'));
+  const { posts, comments } = socialOf(suite.company);
+  const kept = [...posts.map(({ message }) => message), ...comments.map(({ TX }) => TX)];
+  expect(kept.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'First', 'Second']);
+});
+
+test('older posts follow without gaps or doubles, also when new ones have come meanwhile', async () => {
+  const discussion = new Discussion('G1', false);
+  await discussion.refresh();
+  const { keepPost } = await import('../../server/company/social.ts');
+  keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Late news', date: Date.now() });
+  while (discussion.hasMore) await discussion.more();
+  await discussion.refresh();
+  const all = socialOf(suite.company).posts.filter(({ groupId }) => groupId === 'G1');
+  expect(discussion.posts.map(({ postId }) => postId)).toEqual(all.map(({ postId }) => postId).reverse());
+});
+
+test('without a network the posts are as they were last seen', async () => {
+  await new Discussion('G1', false).refresh();
+  suite.network = false;
+  const discussion = new Discussion('G1', false);
+  await discussion.refresh();
+  expect(discussion).toMatchObject({ isOffline: true, isKnown: true });
+  expect(discussion.posts.length).toBe(10);
+});
+
+test("a colleague's space is read and answered; one's own stays one's own", async () => {
+  await openScreen('social', 'Social');
+  press('My Circle');
+  await vi.waitFor(() => expect(shown('.people-rows button').length).toBe(3));
+  find('.people-rows li:first-child button').click();
+  await vi.waitFor(() => press('View'));
+  await vi.waitFor(() => expect(newest()).toContain('north region'));
+  expect(find('.post-descr-area')).toBeUndefined();
+  await openScreen('social', 'Social', { group: 'MySpace', documentIds: [], fileNames: [] });
+  await vi.waitFor(() => expect(newest()).toContain('spring fair'));
+  expect(find('.post-descr-area')).toBeDefined();
+});
+
+test('a group is made with its members, changed and left', async () => {
+  await openScreen('social', 'Social');
+  press('My Groups');
+  press('New group');
+  await vi.waitFor(() => expect(find('.people-editor')).toBeDefined());
+  press('Done');
+  await vi.waitFor(() => expect(find('.people-editor > .write-fault').textContent).toContain('should not be empty'));
+  const name = 'A & B <c>, "d" ]]>';
+  find<HTMLInputElement>('.people-field input').value = name;
+  suite.try('errors', { match: 'CREATE_GROUP' });
+  press('Done');
+  await vi.waitFor(() => expect(find('.people-editor > .write-fault').textContent).not.toContain('empty'));
+  expect(find<HTMLInputElement>('.people-field input').value).toBe(name);
+  press('Done');
+  await vi.waitFor(() => expect(texts('.people-rows b')).toContain(name));
+  expect(texts('.people-rows b').filter((text) => text === name)).toHaveLength(1);
+  const group = socialOf(suite.company).groups.at(-1)!;
+  expect(group).toMatchObject({ groupName: name, groupOwner: 'MAYA', postAllowTo: 'A', isAttachMandatory: 'N' });
+
+  shown('.people-rows button')[0]!.click();
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await vi.waitFor(() => press('Leave group'));
+  await vi.waitFor(() => expect(texts('.people-rows b')).not.toContain('Field Sales North'));
+});
+
+test('a record is shared to a user and a group, once, and the user is told', async () => {
+  const { shareRecord } = await import('./share/index.ts');
+  await shareRecord({ objName: 'sales_order', key: 'SO-1140' });
+  expect(texts('.share-files li').length).toBeGreaterThan(3);
+  press('Share');
+  await vi.waitFor(() => expect(find('.share-fault').textContent).toContain('Please choose'));
+  for (const [typed, wanted] of [
+    ['om', 'Omar Haddad'],
+    ['product', 'Product Questions'],
+  ] as const) {
+    const search = find<HTMLInputElement>('.sharePopupPnl input');
+    search.focus();
+    search.value = typed;
+    search.dispatchEvent(new Event('input'));
+    await vi.waitFor(() =>
+      shown('.sharePopupPnl [role=option]')
+        .find((one) => one.textContent.includes(wanted))!
+        .click(),
+    );
+  }
+  suite.try('half', { match: 'action=Share' });
+  press('Share');
+  await vi.waitFor(() => expect(find('.sharePopupPnl')).toBeUndefined());
+  const { posts, notifications } = socialOf(suite.company);
+  expect(posts.slice(-2).map(({ groupId }) => groupId)).toEqual(['G3', 'OMAR']);
+  expect(notifications.at(-1)).toMatchObject({ to: 'OMAR', redirect: 'SOC.MySpace' });
+});
+
+test('notifications stay until the server knows that they are cleared', async () => {
+  await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
+  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(2));
+  suite.try('status500', { match: 'UPDATE_NOTIFICATION' });
+  find('.clearImg').click();
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
+  expect(shown('.notifications li').length).toBe(2);
+  find('.clearImg').click();
+  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(1));
+  // What another user of the device sees is his own.
+  signIn(suite, 'TESS', 'ESS');
+  await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
+  await vi.waitFor(() => expect(texts('.notifications-note')).toContain('No notification'));
+});
+
+test.each([
+  ['A', 'OMAR', 'OMAR', true],
+  ['O', 'MAYA', 'OMAR', true],
+  ['O', 'OMAR', 'MAYA', false],
+  ['M', 'MAYA', 'OMAR', false],
+  ['M', 'OMAR', ' MAYA ', true],
+  ['X', 'MAYA', 'MAYA', false],
+])('who may post: %s, owner %s, moderator %s', (postAllowTo, groupOwner, groupModerator, expected) => {
+  const group = { ...socialOf(suite.company).groups[0]!, postAllowTo, groupOwner, groupModerator };
+  expect(mayPost(group)).toBe(expected);
+  expect(mayPost({ ...group, groupStatus: 'Inactive' })).toBe(false);
+});
+
+test('a transaction is named as the pages of the suite know it', () => {
+  expect(transactionId('SO-1140:')).toBe('SO-1140');
+  expect(transactionId('V1: 01-Jan-2027 :a-b-c')).toBe('V1~2027-01-01~a-b-c');
+});
+
+test('texts survive their way', () => {
+  const text = `5 < 6 && "7" > '8' &amp; &#39;`;
+  expect(readCommentText(writeCommentText(text))).toBe(text);
+  const people = [
+    { name: 'Berg, Nils ~ "N"', id: 'NILS', kind: 'U' as const },
+    { name: 'A_B, C', id: 'G_1', kind: 'G' as const },
+  ];
+  expect(readRecipients(writeRecipients(people))).toEqual(['NILS~U', 'G_1~G']);
+  expect(() => readNewsGroup('<html>')).toThrow();
+});
+
+test.each([
+  ['in its old place', 'one two one', { quote: 'one', start: 8 }, 8],
+  ['moved', 'zero one two', { quote: 'two', start: 4 }, 9],
+  ['the nearest of several', 'one x one', { quote: 'one', start: 7 }, 6],
+  ['gone', 'nothing', { quote: 'one', start: 0 }, null],
+])('a mark finds its words: %s', (_, text, mark, expected) => expect(findWords(text, mark)).toBe(expected));
+
+test('presentations come to the device one after the other; after a failure the rest is offered again', async () => {
+  const files = new Map<string, unknown>();
+  const answers: Record<string, (args: unknown[]) => unknown> = {
+    folder: () => 'file:///data/app/',
+    write: ([path, content]) => void files.set(`file:///data/app/${String(path)}`, content),
+    info: ([path]) => (files.has(String(path)) ? {} : null),
+  };
+  const exec = (done: (value: unknown) => void, _: unknown, __: string, action: string, args: unknown[]) =>
+    done(answers[action]?.(args) ?? null);
+  const page = window as { cordova?: object };
+  page.cordova = { exec };
+  // A real one also tells those who come late.
+  const ready = setInterval(() => document.dispatchEvent(new Event('deviceready')), 50);
+  onTestFinished(() => {
+    clearInterval(ready);
+    delete page.cordova;
+  });
+
+  await openScreen('social', 'Social');
+  await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['New contents available']));
+  suite.try('status500', { match: 'DOC_TYPE=pdf' });
+  find('.downloadImg').click();
+  await vi.waitFor(() => expect(find('.downloadImg')).toBeDefined());
+  expect(find('.downloadInfoLabel').textContent).toContain('not answered');
+  find('.downloadImg').click();
+  await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['Contents download completed.']));
+  const { documentsOf } = await import('../../server/company/documents.ts');
+  const shared = documentsOf(suite.company).documents.filter(({ entry }) => entry.docType === 'Presentation');
+  expect(files.size).toBe(shared.length);
+});

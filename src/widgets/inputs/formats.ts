@@ -1,0 +1,82 @@
+import { messageOf, writeLog } from '../../base/index.ts';
+import type { FormField } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { InputField, type FieldSettings } from './field.ts';
+import type { Format, FormatView } from './format-registry.ts';
+
+interface FormatSettings extends FieldSettings {
+  field: FormField;
+  load(): Promise<Format>;
+}
+
+/** A field that a format draws. Its code loads with the field; until then, and where it does not come, it is a text. */
+export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
+  declare private text: string;
+  declare private view: FormatView | undefined;
+
+  constructor(settings: FormatSettings) {
+    super(h('div', { role: 'group', 'aria-label': settings.label }), settings, 'custom');
+    this.element.classList.add('formatField');
+    // Screen readers know no group that must be filled, but they read what is said of one.
+    this.control.removeAttribute('aria-required');
+    if (settings.required) this.control.setAttribute('aria-description', 'Must be filled');
+    // The group has no use for the focus, what stands in it has.
+    this.control.focus = (options) =>
+      this.control
+        .querySelector<HTMLElement>(':is(input, textarea, select, button, [tabindex="0"]):not(:disabled, [inert] *)')
+        ?.focus(options);
+    void this.open();
+  }
+
+  private async open(): Promise<void> {
+    const { field, fieldId, label = '', load } = this.settings;
+    const { format, options } = field;
+    try {
+      const draw = await load();
+      if (this.disposed) return;
+      const { readOnly } = this;
+      const change = (value: string, isTyping?: boolean) => this.take(value, isTyping);
+      const view = draw({ format, options, fieldId, label, readOnly, change });
+      this.onDispose(() => view.dispose());
+      this.control.replaceChildren(view.element);
+      this.view = view;
+      view.show(this.text);
+    } catch (error) {
+      writeLog(`The format ${format} has not arrived: ${messageOf(error)}`);
+      if (!this.disposed) this.drawPlain();
+    }
+  }
+
+  private drawPlain(): void {
+    const { text: value, readOnly } = this;
+    const box = h('input', { 'aria-label': this.settings.label, class: 'formatText', value, readonly: readOnly });
+    box.addEventListener('input', () => this.take(box.value, true));
+    box.addEventListener('change', () => this.take(box.value));
+    const again = () => void this.open();
+    const button = h('button', { type: 'button', class: 'formatButton', onclick: again }, 'Try again');
+    this.control.replaceChildren(
+      box,
+      h('p', { role: 'status' }, 'This field could not be drawn as it should. ', button),
+    );
+  }
+
+  private take(value: string, isTyping = false): void {
+    this.text = value;
+    if (isTyping) this.keep();
+    else this.control.dispatchEvent(new Event('change', { bubbles: true }));
+  }
+
+  protected override read(): string {
+    return this.text;
+  }
+  protected override show(value: string): void {
+    if (value === this.text) return;
+    this.text = value;
+    this.view?.show(value);
+  }
+
+  /** What happens in the parts of a format is the format's own matter. */
+  override handleEvent(event: Event): void {
+    if (event.target === this.control) super.handleEvent(event);
+  }
+}

@@ -1,0 +1,88 @@
+import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { suiteAddress } from '../../net/index.ts';
+
+/** Columns that are shown and searched. The first one holds the name. */
+export type TellingColumns = readonly string[];
+
+/** How many records are looked at to judge a column. */
+const sampleSize = 100;
+const most = 4;
+
+const isCode = (text: string) => /^[\p{Lu}\d._/-]+$/u.test(text);
+/** Values that nobody looks for: flags, short codes, web and mail addresses. */
+const isHidden = (text: string) =>
+  text.length < 3 || /^(true|false|null|yes|no)$/i.test(text) || /^\S*(:\/\/|@|www\.)\S*$/.test(text);
+
+/** Chooses the columns to show: the name first, then the code that goes into the field, then others that help. */
+export function tellingColumns({ rows, defaultCol, thumbImageCol }: PophelpAnswer): TellingColumns {
+  const columns = Object.keys(rows[0] ?? {});
+  const value = columns[defaultCol - 1] ?? '';
+  const sample = rows.slice(0, sampleSize);
+  const textsOf = (column: string) => sample.map((row) => row[column]?.trim() ?? '').filter(Boolean);
+  const isMostly = (texts: string[], is: (text: string) => boolean) => texts.filter(is).length * 2 > texts.length;
+  const others = columns.filter((column) => {
+    if (column === value || column === thumbImageCol) return false;
+    const texts = textsOf(column);
+    // Mostly empty columns, and those with one value everywhere, do not help to tell records apart.
+    const isSame = texts.length > 2 && texts.every((text) => text === texts[0]);
+    return texts.length * 2 > sample.length && !isSame && !isMostly(texts, isHidden);
+  });
+  const isNamed = !isMostly(textsOf(value), isCode);
+  const name = isNamed ? value : others.find((column) => !isMostly(textsOf(column), isCode));
+  return [...new Set([name ?? value, value, ...others])].slice(0, most);
+}
+
+/** Text of the column that goes into the field. */
+export const valueOfRow = (row: PophelpRow, { defaultCol }: Pick<PophelpAnswer, 'defaultCol'>): string =>
+  Object.values(row)[defaultCol - 1] ?? '';
+
+/** Keeps the items whose text contains every typed word. */
+export function matching<T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] {
+  const words = typed.toLowerCase().split(/\s+/);
+  return items.filter((item) => {
+    const text = textOf(item).toLowerCase();
+    return words.every((word) => text.includes(word));
+  });
+}
+
+/** The records that show what was typed: first those that begin with it, then those with a word that does. */
+export function matchingRows(
+  rows: readonly PophelpRow[],
+  typed: string,
+  columns: TellingColumns,
+): readonly PophelpRow[] {
+  const wanted = typed.trim().toLowerCase();
+  if (!wanted) return rows;
+  const textOf = (row: PophelpRow) => columns.map((column) => row[column]).join('\n');
+  const ranks: PophelpRow[][] = [[], [], []];
+  for (const row of matching(rows, wanted, textOf)) {
+    const text = `\n${textOf(row).toLowerCase()}`;
+    ranks[text.includes(`\n${wanted}`) ? 0 : text.includes(` ${wanted}`) ? 1 : 2]!.push(row);
+  }
+  return ranks.flat();
+}
+
+/** Picture of a record, where its lookup has some. */
+function thumbnailOf(row: PophelpRow, { thumbImageCol, thumbAltCol }: PophelpAnswer): HTMLElement[] {
+  const address = row[thumbImageCol];
+  if (!address) return [];
+  const alt = row[thumbAltCol] ?? '';
+  return [h('img', { class: 'velto-suggestBoxPopupImage', src: suiteAddress(address), alt, loading: 'lazy' })];
+}
+
+/** A record in two lines. */
+export function drawRecord(row: PophelpRow, answer: PophelpAnswer, columns: TellingColumns): HTMLElement[] {
+  const [name = '', ...others] = columns.map((column) => row[column] ?? '');
+  const texts = [h('span', { class: 'velto-SuggestBoxValue' }, name || valueOfRow(row, answer))];
+  if (columns.length > 1) texts.push(h('span', { class: 'recordDetail' }, others.filter(Boolean).join(' · ') || ' '));
+  return [...thumbnailOf(row, answer), h('span', { class: 'recordTexts' }, ...texts)];
+}
+
+/** Heading of a column: "cust_code" is "Cust Code". */
+export const getDisplayLabelForPophelp = (column: string): string =>
+  column
+    .split(/_+/)
+    .filter(Boolean)
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ');

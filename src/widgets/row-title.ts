@@ -1,0 +1,51 @@
+import { getDefaultDisplayName } from '../base/index.ts';
+import type { RowValues } from '../contract/index.ts';
+import { h, showMarkup, wordsOf, type Purify } from '../kit/index.ts';
+import { TitleTemplate, type ObjDetails } from '../objects/index.ts';
+import './row-title.css';
+
+export interface RowTitle {
+  element: HTMLElement;
+  /** Columns that it tells. */
+  columns: readonly string[];
+}
+
+/** The words at once, and the markup as soon as it can be cleaned: for those who draw a few rows and don't wait. */
+const purifySoon: Purify = (markup) => {
+  const place = h('span', {}, wordsOf(markup));
+  void showMarkup(place, markup);
+  const fragment = document.createDocumentFragment();
+  fragment.append(place);
+  return fragment;
+};
+
+/**
+ * Gets ready to draw the titles of a form's rows, wherever they are listed: what is the same for all of them is worked
+ * out once. A row without any of the values that its form's template names is called by the first one that it has.
+ */
+export function compileRowTitle(
+  details: ObjDetails,
+  formNo: number,
+  purify: Purify = purifySoon,
+  template = details.getForm(formNo)?.dispMetadata ?? '',
+): (values: RowValues) => RowTitle {
+  const optionsOf = (column: string) => details.getOptions(formNo, column);
+  const title = new TitleTemplate(template, optionsOf);
+  const { columns, isMarkup } = title;
+  const drawFirstValue = (values: RowValues): RowTitle => {
+    const field = details.getLayout(formNo)?.fields.find(({ name, visible }) => visible && values[name]);
+    if (!field) return { element: h('div', { class: 'row-title' }, h('b', {}, 'New entry')), columns: [] };
+    const { name, label, dataType } = field;
+    const value = optionsOf(name)?.get(values[name]!) ?? values[name]!;
+    const text = dataType === 'char' ? value : `${label || getDefaultDisplayName(name)} ${value}`;
+    return { element: h('div', { class: 'row-title' }, h('b', {}, text)), columns: [name] };
+  };
+  return (values) => {
+    const told = title.write(values);
+    if (!told) return drawFirstValue(values);
+    const parts = isMarkup
+      ? [purify(told.text)]
+      : [h('b', {}, told.name), ' ', h('span', { class: 'row-title-more' }, told.text)];
+    return { element: h('div', { class: 'row-title' }, ...parts), columns };
+  };
+}

@@ -1,0 +1,25 @@
+import { onTestFinished, vi } from 'vitest';
+import { startSuite, type TestSuite } from '../server/for-tests.ts';
+import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
+
+const constants = { ...VeltoConstants };
+
+/** The user takes the place of whoever is signed in. */
+export function signIn(suite: TestSuite, userId: string, application = 'SFA'): void {
+  suite.signIn(userId, application);
+  Object.assign(VeltoConstants, { userId, conApplNm: application });
+  VeltoGlobal.getInstance().setSignedIn(true);
+}
+
+/** A phone on which the user has just signed in. Nothing is stored on it, and the suite answers until the test ends. */
+export function startSession(userId = 'MAYA', application = 'SFA'): TestSuite {
+  localStorage.clear();
+  const suite = startSuite();
+  onTestFinished(suite.stop);
+  Object.assign(VeltoConstants, constants, { hostUrl: location.origin, deviceUuid: 'd' });
+  const state = VeltoGlobal.getInstance();
+  Object.assign(state, { offline: false, connectionMode: 'ONLINE', callerInterface: 'MOBILE', deviceType: 'Mobile' });
+  signIn(suite, userId, application);
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  return suite;
+}
