@@ -218,8 +218,9 @@ const handled: Conversation[] = [
 
 /** Shows the text of office files. The path stands behind "#", as the suite's own viewer has it. */
 const viewerPage = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<style>body{margin:24px auto;max-width:640px;padding:0 16px;font:16px/1.5 sans-serif}</style><main></main><script>
-fetch(location.hash.slice(1)).then((answer) => answer.text()).then((text) => (document.querySelector('main').innerHTML = text));
+<style>body{margin:24px auto;max-width:640px;padding:0 16px;font:16px/1.5 sans-serif;white-space:pre-line}</style><main></main><script>
+const wordsOf = (text) => new DOMParser().parseFromString(text, 'text/html').body.textContent;
+fetch(location.hash.slice(1)).then((answer) => answer.text()).then((text) => document.querySelector('main').append(wordsOf(text)));
 </script>`;
 
 const pathParts = (path: string) => path.split('/').slice(1).map(decodeURIComponent);

@@ -59,13 +59,13 @@ const blankTracked = {
   to_date: '',
   remarks: '',
 };
-/** A specification of an assessment that somebody follows up. */
+/** A point of an assessment that somebody follows up. */
 export type TrackedSpec = typeof blankTracked;
 export const TrackedSpec = attributeRecord('track', blankTracked);
 
 const declaration = "<?xml version='1.0' encoding='UTF-8'?>";
 
-/** One specification as it is sent: it is done from then on. */
+/** One such point as it is sent: it is done from then on. */
 export function writeTrackStatus(row: TrackedSpec): string {
   const fields = Object.entries({ ...row, status: 'Y' }).map(
     ([name, value]) => `<${name}>${cdata(value.trim())}</${name}>`,

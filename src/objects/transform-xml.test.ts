@@ -51,10 +51,10 @@ describe.each([
   });
 
   test.each([
-    ['a broken document', '<Root>', lines],
-    ['what is no sheet', order, '<Root></Root>'],
-  ])('%s is refused', async (__, xml, styleSheet) => {
+    ['a broken document', '<Root>', lines, /XML|cannot be read/],
+    ['what is no sheet', order, '<Root></Root>', /XML|XSLT/],
+  ])('%s is refused', async (__, xml, styleSheet, reason) => {
     prepare();
-    await expect(transformXml(xml, styleSheet)).rejects.toThrow(/XML|XSLT|cannot be read/);
+    await expect(transformXml(xml, styleSheet)).rejects.toThrow(reason);
   });
 });

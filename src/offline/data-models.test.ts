@@ -39,6 +39,7 @@ test.each([
     expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toContain('sales_order,visit');
     await offline.setUpDataModels();
     expect(downloads()).toHaveLength(total + 1);
+    expect(downloads().slice(0, total)).toEqual(expect.arrayContaining(['customer.json', 'item.json']));
     expect(downloads().slice(total)).toEqual(['customer.json']);
     expect(offline.getDownloadStatus()).toMatchObject({ done: total, total });
 
