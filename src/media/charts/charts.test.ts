@@ -38,6 +38,15 @@ test.each(['bar', 'horizontalBar'] as const)('long names leave room for the mark
   expect([width > 150, height > 80]).toEqual([true, true]);
 });
 
+test('a pie of very many slices stays one, and names the largest', async () => {
+  const data = Array.from({ length: 1000 }, (_, index) => (index * 7) % 1000);
+  await view.draw({ ...sales, kind: 'pie', labels: data.map((value) => `C${value}`), series: [{ data }] });
+  const { legend, chartArea } = view.chart!;
+  const largest = Array.from({ length: 10 }, (_, index) => `C${990 + index}`);
+  expect(legend!.legendItems!.map(({ text }) => text).toSorted()).toEqual(largest);
+  expect(chartArea.height).toBeGreaterThan(100);
+});
+
 test('its picture has a white ground', async () => {
   await view.draw(sales);
   const picture = await createImageBitmap((await view.toPng())!);

@@ -21,6 +21,7 @@ import {
   type ActiveElement,
   type ChartConfiguration,
   type ChartOptions,
+  type LegendItem,
   type Plugin,
   type Scale,
 } from 'chart.js';
@@ -199,8 +200,36 @@ function makeSelectable(chart: Chart, drawing: Drawing): void {
   canvas.append(button);
 }
 
+/** More marks than these would be drawn too slowly to be seen growing. */
+const mostGrowing = 200;
+/** Longer legends take the place of what they explain. */
+const mostNamed = 10;
+
+/** The names of the largest slices, in their own order. */
+const nameSlices =
+  (ink: string) =>
+  (chart: Chart): LegendItem[] => {
+    const { labels = [], datasets } = chart.data;
+    const values = (datasets[0]?.data ?? []) as number[];
+    const largest = values.map((_, index) => index).sort((one, other) => values[other]! - values[one]!);
+    const { controller } = chart.getDatasetMeta(0);
+    return largest
+      .slice(0, mostNamed)
+      .sort((one, other) => one - other)
+      .map((index) => ({
+        text: String(labels[index] ?? ''),
+        fillStyle: controller.getStyle(index, false).backgroundColor as string,
+        lineWidth: 0,
+        fontColor: ink,
+        hidden: !chart.getDataVisibility(index),
+        index,
+      }));
+  };
+
 function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const { kind, series, stacked, values, zoom, format, onSelect } = drawing;
+  const count = series.reduce((sum, { data }) => sum + data.length, 0);
+  const isStill = count > mostGrowing || matchMedia('(prefers-reduced-motion: reduce)').matches;
   const isLying = kind === 'horizontalBar';
   const ticks = { color: ink, callback: (value: string | number) => textOf(value, format) };
   const numbers = { stacked, beginAtZero: true, grid: { color: line }, ticks };
@@ -236,7 +265,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   return {
     indexAxis: isLying ? 'y' : 'x',
     maintainAspectRatio: false,
-    animation: matchMedia('(prefers-reduced-motion: reduce)').matches ? false : { duration: 250 },
+    animation: isStill ? false : { duration: 250 },
     // Room for the values beside the longest bar.
     layout: { padding: values && !isRound(drawing) ? (isLying ? { right: 48 } : { top: 20 }) : 0 },
     scales: scales[kind]?.() ?? up,
@@ -249,7 +278,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
       legend: {
         display: isRound(drawing) || series.length > 1,
         position: 'bottom',
-        labels: { color: ink, boxWidth: 12 },
+        labels: { color: ink, boxWidth: 12, ...(isRound(drawing) && { generateLabels: nameSlices(ink) }) },
       },
       tooltip: {
         callbacks: {
