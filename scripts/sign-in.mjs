@@ -1,7 +1,7 @@
-// Steps for look.mjs and flows: signs MAYA in on a fresh page, as far as the start panel.
-export default async function signIn(page, application = 'Sales Force Automation') {
+// Steps for look.mjs and flows: signs a user in on a fresh page, as far as the start panel.
+export default async function signIn(page, application = 'Sales Force Automation', user = 'MAYA') {
   const press = (name) => page.getByText(name, { exact: true }).click();
-  await page.getByLabel('User Id').fill('MAYA');
+  await page.getByLabel('User Id').fill(user);
   await page.getByLabel('Password', { exact: true }).fill('welcome');
   await press('Login');
   // A page that the server hosts keeps no password, and does not ask.

@@ -25,6 +25,13 @@ test('a component dashboard is filtered, left by its links and there again witho
   await page.getByText('Sales Pulse', { exact: true }).click();
   await page.getByRole('img', { name: /by region: .*South/ }).waitFor();
 
+  const list = page.locator('.qv-table-scroll');
+  for (const top of [150, 300, 450]) {
+    await list.evaluate((element, place) => void (element.scrollTop = place), top);
+    await page.waitForTimeout(150);
+    expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(top);
+  }
+
   await press('Filter');
   await page.getByRole('combobox', { name: 'Region' }).selectOption('North');
   await press('Apply');

@@ -1,14 +1,31 @@
 import signIn from '../sign-in.mjs';
 
-// A dashboard of the component bundle: its filters with their pickers, another view, another dashboard over it.
+// Dashboards of the component bundle: their filters with all pickers, another view, another dashboard over the page.
 export default async function componentDashboard(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   const open = (text) => page.getByText(text, { exact: true }).last().click();
   await signIn(page);
   await page.waitForLoadState('networkidle');
-  if (!(await page.getByText('Dashboards', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Dashboards');
-  await open('Sales Pulse');
+  const shows = (text) => page.getByText(text, { exact: true }).first().isVisible();
+  const openDashboard = async (title) => {
+    // On an upright tablet the app's own dashboard lies between.
+    if (!(await shows('Dashboards')) && !(await shows('Explorer'))) await press('Back');
+    if (!(await shows('Dashboards'))) await open('Explorer');
+    await open('Dashboards');
+    await open(title);
+  };
+  await openDashboard('Stock Ledger');
+  await press('Filter');
+  await press('Calendar');
+  await look('date');
+  await page.keyboard.press('Escape');
+  await press('Choose sites');
+  await open('Harbour Depot');
+  await press('Done');
+  await look('sites');
+  await press('Apply');
+  await press('Back');
+  await openDashboard('Sales Pulse');
   await page.locator('canvas').nth(1).waitFor();
   await page.getByRole('button', { name: /^SO-/ }).first().waitFor();
   await look('dashboard');

@@ -7,12 +7,18 @@ export default async function dashboards(page, look) {
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   // A second Back may stand in the menu beside the page.
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
-  const refreshed = () => page.getByText(/^Refreshed/).waitFor();
+  // The report that another one was opened from waits in the page.
+  const refreshed = () =>
+    page
+      .getByText(/^Refreshed/)
+      .last()
+      .waitFor();
   const view = async (name) => {
     await page.getByLabel('View', { exact: true }).selectOption(name);
     await refreshed();
     await look(`dashboard-${name}`);
   };
+  await page.getByText('Explorer', { exact: true }).first().waitFor();
   const tile = page.getByText('Dashboard', { exact: true }).first();
   if (await tile.isVisible()) await tile.click();
   await refreshed();
@@ -20,11 +26,13 @@ export default async function dashboards(page, look) {
   // Marks of a chart take keys, but have no place on the page.
   await page.locator('[aria-label="Sales by region"] canvas button').evaluate((mark) => mark.focus());
   await page.keyboard.press('Enter');
-  await page
-    .getByRole('region', { name: /^Customers: / })
-    .getByRole('table')
-    .waitFor();
+  const customers = page.getByRole('region', { name: /^Customers: / }).getByRole('table');
+  await customers.waitFor();
   await look('dashboard-drilled');
+  await customers.getByRole('cell').getByRole('button').first().click();
+  await refreshed();
+  await look('dashboard-linked');
+  await press('<<Back');
   await view('Customers');
   await view('Goods');
   await press('Filter');

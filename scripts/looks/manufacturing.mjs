@@ -3,7 +3,7 @@ import signIn from '../sign-in.mjs';
 // A batch record: special fields, scans and a weighing. Then a process, while it runs and when it has ended.
 export default async function manufacturing(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
-  const open = (text) => page.getByText(text, { exact: true }).first().click();
+  const open = (text) => page.getByText(text, { exact: true }).filter({ visible: true }).first().click();
   await signIn(page);
   await page.getByText('Explorer', { exact: true }).first().waitFor();
   await page.waitForLoadState('networkidle');

@@ -1,6 +1,6 @@
 import signIn from '../sign-in.mjs';
 
-// People: a group with its posts, its documents and editor, the circle, a share, and the notifications.
+// People: a group with its posts, its editor, and the circle.
 export default async function social(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   await signIn(page);

@@ -1,6 +1,6 @@
 import signIn from '../sign-in.mjs';
 
-// What waits for the user's signature: the list, its filter, an entry and the decision on it.
+// What waits for the user's signature: the list, its filter, an entry, a note to its text and the decision on it.
 export default async function workflow(page, look) {
   await signIn(page);
   const open = (text) => page.getByText(text, { exact: true }).first().click();
@@ -17,6 +17,12 @@ export default async function workflow(page, look) {
   await page.getByText('Spent this year').click();
   await page.getByText('Approved requests').click();
   await look('approval');
+  await page.getByRole('button', { name: 'Review' }).click();
+  await page.getByText('Select the words').waitFor();
+  await page.getByText('Asked for at').dblclick({ position: { x: 30, y: 12 } });
+  await page.getByPlaceholder('Write a note').fill('Which one?');
+  await look('approval note');
+  await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('button', { name: 'Approve', exact: true }).click();
   await look('approval remarks');
 }

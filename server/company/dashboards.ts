@@ -71,7 +71,7 @@ export const sources: Record<string, (company: Records) => DashboardRow[]> = {
         ...upper(head),
         MONTH: monthOf(head.event_date),
         PURPOSE: wordOf(company, 'visit', 'purpose', head.purpose),
-        REGION: wordOf(company, 'customer', 'region', region),
+        REGION: region,
         SATISFIED: satisfied === 'true' ? 'Satisfied' : 'Not satisfied',
         NEXT_DATE: next_date,
       };
@@ -81,6 +81,26 @@ export const sources: Record<string, (company: Records) => DashboardRow[]> = {
       const head = headOf(record);
       return { ...upper(head), QTY: Number(head.qty), KIND: wordOf(company, 'stock_move', 'kind', head.kind) };
     }),
+};
+
+const figure = (keyName: string, keyValue: number, color: string, image?: string): DashboardRow => ({
+  detail: { keyName, keyValue, color, image },
+});
+
+/** Sources that answer figures of another one's rows, by their names; the filters choose among the rows. */
+export const summaries: Record<string, [source: string, sum: (rows: DashboardRow[]) => DashboardRow[]]> = {
+  VisitFiguresServlet: [
+    'VisitsServlet',
+    (rows) => {
+      const picture = '/tarvex/images/menuImages/mob/visit.png';
+      const satisfied = rows.filter(({ SATISFIED }) => SATISFIED === 'Satisfied').length;
+      return [
+        figure('Visits', rows.length, '#12355b', picture),
+        figure('Customers', new Set(rows.map(({ CUST_CODE }) => CUST_CODE)).size, '#1b7f5c'),
+        figure('Satisfied', satisfied, '#ffd166'),
+      ];
+    },
+  ],
 };
 
 /**
@@ -155,7 +175,8 @@ const orderTable: TileDefinition = {
     record('Customer', 'customer', 'cust_code'),
     overPage('Visits', 'field_visits'),
   ],
-  add_link: record('New order', 'sales_order', '', '4'),
+  // For the customer of the chosen row, if there is one.
+  add_link: record('New order', 'sales_order', 'cust_code', '4'),
   table: {
     columns: [
       text('order_no', 'Order', { link: 'Order', width: '7em' }),
@@ -264,17 +285,29 @@ export const dashboards: ComponentDashboard[] = [
           type: '2',
           multi_opt: '1',
         },
-        choice('region', 'Region', regions),
+        // By its code, as customers have it.
+        {
+          ...choice('region', 'Region', []),
+          values: { item: regions.map((display) => ({ data: display[0]!, display })) },
+        },
       ],
     },
     data_sources: [
       { type: 'servlet', value: 'VisitsServlet' },
+      { type: 'servlet', value: 'VisitFiguresServlet' },
       { type: 'datamodel', value: 'customer', callbackJSFunction: 'updateCacheDatamodel' },
     ],
     views: [
       {
         name: 'Visits',
         tiles: [
+          {
+            id: 'figures',
+            kind: 'kpi-component',
+            title: 'In figures',
+            data_source: 'VisitFiguresServlet',
+            width: 'full',
+          },
           {
             id: 'mood',
             kind: 'chart-component',
@@ -336,6 +369,8 @@ export const dashboards: ComponentDashboard[] = [
       filter: [
         choice('kind', 'Kind', ['Received', 'Delivered', 'Counted'], { show_ontitle: '1' }),
         lookup('item_code', 'Item', 'stock_move'),
+        { col_name: 'move_date', col_descr: 'Date', type: '4' },
+        { col_name: 'site', col_descr: 'Site', type: '8' },
       ],
     },
     data_sources: [{ type: 'servlet', value: 'StockMovesServlet' }],

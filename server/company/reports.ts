@@ -170,6 +170,7 @@ const toCustomer: ReportComponent['link'] = {
   report: 'customer_sales',
   title: 'What this customer buys',
   values: { cust_code: 'CUST_CODE' },
+  names: { cust_code: 'CUST_NAME' },
 };
 
 const ring = `<div style="display: flex; gap: 12px; align-items: center">
@@ -180,11 +181,11 @@ const ring = `<div style="display: flex; gap: 12px; align-items: center">
 export const reports: Record<string, ReportMetadata> = {
   sales_overview: {
     metaData:
-      "<Root><page_title>Sales</page_title><sub_title>Half a year</sub_title><filters display='N'/><smart_filters/>" +
+      "<Root><page_title>Sales</page_title><sub_title>What was ordered</sub_title><filters display='N'/><smart_filters/>" +
       "<view id='1' name='Overview'/><view id='2' name='Customers'/><view id='3' name='Goods'/></Root>",
     scope: [
-      scope('from_date', 'From', '4', { value: '-180', required: true }),
-      scope('to_date', 'To', '4', { value: '0', required: true }),
+      scope('from_date', 'From', '4', { value: '-180', required: true, showOnTitle: '1' }),
+      scope('to_date', 'To', '4', { value: '0', required: true, showOnTitle: '1' }),
       region,
     ],
     sources: figures(
@@ -350,6 +351,44 @@ export const reports: Record<string, ReportMetadata> = {
           column('ORDER_STATUS', 'Status'),
         ],
         summary: ['TOTAL'],
+      },
+    ],
+  },
+  key_accounts: {
+    metaData: '<Root><page_title>Key Accounts</page_title></Root>',
+    scope: [
+      scope('cust_code', 'Customers', '3', {
+        value: 'C1001,C1002',
+        options: [
+          ['C1001', 'Albion Stores'],
+          ['C1002', 'Blue Anchor Deli'],
+        ],
+        showOnTitle: '1',
+        popHelp: { objName: 'sales_order', fieldName: 'cust_code' },
+      }),
+    ],
+    sources: figures('customers', 'items'),
+    components: [
+      {
+        id: 'accounts',
+        title: 'Accounts',
+        kind: 'card',
+        source: 'customers',
+        isWide: true,
+        layout: 'vertical',
+        template: '<b>{CUST_NAME}</b><br>{CITY}<br>{ORDERS} orders, {AVERAGE} each on average',
+        record: { objName: 'customer', column: 'CUST_CODE' },
+      },
+      {
+        id: 'items',
+        title: 'What they buy',
+        kind: 'serial',
+        shape: 'lying',
+        source: 'items',
+        isWide: true,
+        height: 420,
+        labels: ['ITEM_DESCR'],
+        values: [column('QTY', 'Quantity'), column('SALES', 'Sales')],
       },
     ],
   },

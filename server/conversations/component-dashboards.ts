@@ -1,5 +1,5 @@
 import type { DashboardRow } from '../../src/contract/index.ts';
-import { dashboards, isWanted, sources } from '../company/dashboards.ts';
+import { dashboards, isWanted, sources, summaries } from '../company/dashboards.ts';
 import type { Conversation, Reply } from '../suite.ts';
 
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
@@ -18,13 +18,15 @@ export const conversations: Conversation[] = [
     answer: ({ path }) =>
       json(dashboards.find(({ name }) => name === path.slice(metadataPath.length)) ?? { result: 'unknown' }),
   },
-  ...Object.entries(sources).map(([path, read]): Conversation => ({
+  ...[...Object.keys(sources), ...Object.keys(summaries)].map((path): Conversation => ({
     path,
     answer({ suite: { company }, parameters }) {
+      const [source, sum] = summaries[path] ?? [path, (rows: DashboardRow[]) => rows];
       const filters = [...parameters];
-      const data: DashboardRow[] = read(company).filter((row) =>
+      const rows = sources[source]!(company).filter((row) =>
         filters.every(([column, wanted]) => isWanted(row, column, wanted)),
       );
+      const data = rows.length ? sum(rows) : [];
       return json({ result: { status: 'success', message: data.length ? '' : 'Nothing suits these filters.' }, data });
     },
   })),

@@ -1,8 +1,8 @@
 import { mdiCheckBold, mdiFlash, mdiPencil, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
 import { xmlElement } from '../../src/base/index.ts';
-import { writeMenu, writeMenuInfo, type MenuEntry } from '../../src/contract/index.ts';
+import { errorAnswer, writeMenu, writeMenuInfo, type MenuEntry } from '../../src/contract/index.ts';
 import { findObject, rightsOf, type Company, type User } from '../company/index.ts';
-import type { Conversation, Reply } from '../suite.ts';
+import type { Conversation, Reply, Suite } from '../suite.ts';
 import { initials } from './welcome.ts';
 
 /** Folders of each application with what stands in them: objects by name, or entries of their own. */
@@ -46,12 +46,10 @@ export function menuOf(company: Company, user: User, application: string): Parti
   });
 }
 
-/** Words of a picture's name: "sales_order.png" shows as "SO". */
-const picture = (name: string) => {
-  const words = name
-    .replace(/\.\w+$/, '')
-    .split(/[^a-z\d]+/i)
-    .filter(Boolean);
+/** Of an object its title, of others the picture's name: "sales_order.png" shows as "SO". */
+const picture = ({ company }: Suite, fileName: string) => {
+  const name = fileName.replace(/\.\w+$/, '');
+  const words = (findObject(company, name)?.title ?? name).split(/[^a-z\d]+/i).filter(Boolean);
   return initials(words.map((word) => word.charAt(0).toUpperCase()).join(''), false);
 };
 /** Faces of the buttons under a summary, by their titles. */
@@ -67,8 +65,6 @@ function buttonPicture({ path }: { path: string }): Reply {
   return { type: 'image/svg+xml', body };
 }
 
-const pictureOf = ({ path }: { path: string }) => picture(path.slice(path.lastIndexOf('/') + 1));
-
 export const conversations: Conversation[] = [
   {
     path: 'RIAWizardHandlerServlet',
@@ -80,7 +76,8 @@ export const conversations: Conversation[] = [
     action: 'OBJ_QXT2MENU_DETAILS',
     answer({ suite, session, get }) {
       const object = findObject(suite.company, get('OBJ_NAME'));
-      if (!object || !rightsOf(object, session.user)) return '';
+      if (!object || !rightsOf(object, session.user))
+        return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description: get('OBJ_NAME') });
       const { name, title, type } = object;
       const iconPath = `images/menuImages/mob/${name}.png`;
       return writeMenuInfo({
@@ -92,7 +89,11 @@ export const conversations: Conversation[] = [
       });
     },
   },
-  { path: 'images/menuImages/mob/', open: true, answer: pictureOf },
+  {
+    path: 'images/menuImages/mob/',
+    open: true,
+    answer: ({ suite, path }) => picture(suite, path.slice(path.lastIndexOf('/') + 1)),
+  },
   { path: 'webqxt/images/Summary/', open: true, answer: buttonPicture },
-  { path: 'CustomMenuImageServlet', open: true, answer: ({ get }) => picture(get('fldValue')) },
+  { path: 'CustomMenuImageServlet', open: true, answer: ({ suite, get }) => picture(suite, get('fldValue')) },
 ];

@@ -121,6 +121,8 @@ const taxLines: Column[] = [
 interface SummaryHand {
   value(column: Column, row?: TransactionRow): string;
   eachRow(formNo: number, content: (row?: TransactionRow) => string): string;
+  /** For forms that have rows. */
+  ifAny(formNo: number, content: string): string;
 }
 
 const shownOptions = ({ options, edit }: Column): Record<string, string> =>
@@ -137,14 +139,16 @@ const xslHand: SummaryHand = {
     return texts.length ? `<xsl:choose>${texts.join('')}<xsl:otherwise>${plain}</xsl:otherwise></xsl:choose>` : plain;
   },
   eachRow: (formNo, content) => `<xsl:for-each select="//Detail${formNo}">${content()}</xsl:for-each>`,
+  ifAny: (formNo, content) => `<xsl:if test="//Detail${formNo}">${content}</xsl:if>`,
 };
 
 const serverHand = (rows: TransactionRow[]): SummaryHand => ({
   value: (column, row) => textOf(column, row?.values[column.name]),
   eachRow: (formNo, content) => rowsOf(rows, formNo).map(content).join(''),
+  ifAny: (formNo, content) => (rowsOf(rows, formNo).length ? content : ''),
 });
 
-function drawSummary({ forms }: SuiteObject, { value, eachRow }: SummaryHand): string {
+function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryHand): string {
   const drawn = forms.map(({ title, scrFlag, columns }, index) => {
     const shown = columns.filter(({ hidden, edit }) => !hidden && edit !== 'attach');
     const cells = (row?: TransactionRow) => shown.map((column) => `<td>${value(column, row)}</td>`).join('');
@@ -155,7 +159,7 @@ function drawSummary({ forms }: SuiteObject, { value, eachRow }: SummaryHand): s
       scrFlag === 'F'
         ? eachRow(index + 1, lines)
         : `<tr>${heads}</tr>${eachRow(index + 1, (row) => `<tr>${cells(row)}</tr>`)}`;
-    return `<h3>${escapeXml(title)}</h3><table>${table}</table>`;
+    return ifAny(index + 1, `<h3>${escapeXml(title)}</h3><table>${table}</table>`);
   });
   return `<div class="summary">${drawn.join('')}</div>`;
 }

@@ -7,7 +7,12 @@ const wizard = 'RIAWizardHandlerServlet';
 /** Records for a field of an object; the auto-search sends the typed text under the field's name. */
 function answerLookup({ suite: { company }, get }: Call): string {
   const fieldName = get('FIELD_NAME');
-  return writePophelpAnswer({ rows: lookUp(company, get('OBJ_NAME'), fieldName, get(fieldName.toUpperCase())) });
+  // Sites belong to no object.
+  const rows =
+    fieldName === 'SITE_CODE' && !get('OBJ_NAME')
+      ? company.sites.map(({ code, description }) => ({ site_code: code, descr: description }))
+      : lookUp(company, get('OBJ_NAME'), fieldName, get(fieldName.toUpperCase()));
+  return writePophelpAnswer({ rows });
 }
 
 export const conversations: Conversation[] = [

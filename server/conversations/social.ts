@@ -109,6 +109,8 @@ function saveGroup(call: Asked): Reply {
   if (!isNew && !group) return refuse('You do not belong to this group.');
   const leaves = !added.length && removed.length === 1 && removed[0] === `${code}~U` && !told.group_name;
   if (group && group.groupOwner !== code && !leaves) return refuse('Only its owner may change a group.');
+  if (leaves && !group?.members.some(({ id }) => id === code))
+    return refuse('You belong to this group with a circle. Its owner can take you out.');
   if (!group) {
     if (!told.group_name) return refuse('A group needs a name.');
     const members = [{ ...userEntity(suite.company, code), accepted: true }];
@@ -131,12 +133,11 @@ function saveGroup(call: Asked): Reply {
     Object.assign(group, columns);
   }
   const kept = group.members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`));
-  const accepted = group.isApprove === 'N';
-  group.members = [...kept, ...added.map((text) => ({ ...entityOf(call, text), accepted }))];
-  for (const person of peopleIn(
-    suite.company,
-    added.map((text) => entityOf(call, text)),
-  ))
+  const invited = added.map((text) => entityOf(call, text));
+  // Nobody answers for a circle.
+  const accepts = ({ kind }: Entity) => kind === 'C' || group.isApprove === 'N';
+  group.members = [...kept, ...invited.map((entity) => ({ ...entity, accepted: accepts(entity) }))];
+  for (const person of peopleIn(suite.company, invited))
     notify(
       suite.company,
       person,
@@ -283,7 +284,7 @@ function makeComment({ suite: { company }, session, get }: Asked): Reply {
   const { posts, comments, taken } = socialOf(company);
   const post = posts.find(({ postId }) => postId === parent);
   const isOnPost = get('REF_SER') === postObject.refSeries;
-  if (isOnPost && !post && !comments.some(({ CI }) => CI === parent))
+  if (post ? post.isDeleted : isOnPost && !comments.some(({ CI }) => CI === parent))
     return writeComment({ EXCEPTION: 'This post is no longer there.' });
   const { user } = session;
   const key = [user.code, get('randomStr'), text].join('/');

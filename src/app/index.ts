@@ -1,6 +1,8 @@
 import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
 import { installPluginFaces, cameraFunctions, nativeShell } from '../bridges/index.ts';
+import { shieldFromDoubleTaps } from '../kit/index.ts';
 import { checkAppVersion } from './app-version.ts';
+import { followBrowserBack } from './browser-back.ts';
 import { registerContributions } from './contributions.ts';
 import { followBattery } from './device.ts';
 import { MV } from './mv.ts';
@@ -34,6 +36,8 @@ export function startApp(startArgument = ''): Promise<void> {
   VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && void offerToolbox());
   pageFunctions.injectCSSFile();
   registerContributions();
+  followBrowserBack();
+  shieldFromDoubleTaps();
   void compareVersions();
   void followBattery();
   VeltoRIA.exportToShell();

@@ -11,6 +11,8 @@ export interface ShownObject {
 export interface AppScreen {
   screenKey: string;
   readonly object?: ShownObject | null;
+  /** It holds what the user has entered and not saved yet. */
+  readonly isUnsaved?: boolean;
   enter(): void;
   close(): void;
 }

@@ -21,6 +21,14 @@ export interface ComponentDashboard {
   drill_downs?: Record<string, TileDefinition>;
 }
 
+const mark = 'dashboard_';
+/** Menu entries of dashboards are marked by the beginning of their object's name. Null for other components. */
+export const dashboardOf = (objName: string): string | null =>
+  objName.startsWith(mark) ? objName.replaceAll(mark, '') : null;
+
+/** Key of the copy that the device keeps of a dashboard; see `componentCopies`. */
+export const dashboardCopyKey = (name: string): string => name + (localStorage.getItem('userName') ?? '');
+
 export interface DashboardView {
   name: string;
   selected?: boolean;
@@ -51,6 +59,8 @@ export interface FilterDefinition {
   show_ontitle?: string | number;
   /** What the user has set, or what a tile above has handed down. */
   changedValue?: string | string[];
+  /** Names of what the user has looked up, in place of its keys. */
+  changedText?: string;
   /** "1": several values. */
   multi_opt?: string;
   values?: FilterValues;
@@ -102,6 +112,18 @@ export interface TileDefinition {
   template?: string;
   /** For a board of cards, charts, tables and tabs: one entry a panel. */
   composite?: CompositeDefinition[];
+}
+
+/** What a tile of key figures has as its rows. */
+export interface KeyFigure {
+  detail: {
+    keyValue: string | number;
+    keyName: string;
+    /** Ground of its box. */
+    color?: string;
+    /** A picture of the bundle, or an address. */
+    image?: string;
+  };
 }
 
 /** Columns that belong together: what a chart counts or groups by, and where a tap on them leads. */
@@ -175,6 +197,12 @@ export interface DashboardLink {
   callBack?: (event: unknown) => void;
   [member: string]: unknown;
 }
+
+/** Columns of the target's key, as `LinkArg` tells them. */
+export const keyColumnsOf = ({ LinkArg = '' }: DashboardLink): string[] =>
+  LinkArg.split(',')
+    .map((entry) => entry.split('.')[0]!.trim())
+    .filter(Boolean);
 
 /** What a dashboard hands to the app when a link leads out of it. */
 export interface LinkRequest {

@@ -153,8 +153,13 @@ export interface ReportComponent {
   drill?: { component: string; column: string };
   /** Opens only from another component. */
   isDrilled?: boolean;
-  /** A press leads to another report. Its filters get the values of the columns, by the names of their links. */
-  link?: { report: string; title: string; values: Record<string, string> };
+  /**
+   * A press leads to another report. Its filters get the values of the columns, by the names of their links. Where
+   * these are codes, `names` has the columns with what they stand for.
+   */
+  link?: { report: string; title: string; values: Record<string, string>; names?: Record<string, string> };
+  /** A press offers what can be done with the record of an object, whose key is in the column. */
+  record?: { objName: string; column: string };
   /** Column with the name of a person, which opens his compliance grid. */
   person?: string;
 }

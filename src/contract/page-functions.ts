@@ -22,8 +22,8 @@ export interface PageFunctions {
   openComponentInPage(name: string, kind: string, exploreData?: unknown): void;
   createPopup(data: ComponentData, kind: string): void;
 
-  /** Opens what a link of a dashboard leads to. */
-  invokeDashboardLink(request: LinkRequest): void;
+  /** Opens what a link of a dashboard leads to. False when that could not be: the user knows why. */
+  invokeDashboardLink(request: LinkRequest): Promise<boolean>;
 
   /** Asks the suite as the app does: it waits for the session, and what it throws has words for the user. */
   askSuite(question: PageQuestion): Promise<string>;

@@ -10,7 +10,7 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
  *
  * All others carry what was entered as `DETAIL_DOM`. `POST WebQXTStatelessItemChangeServlet` with `TRANS_DOM` and
  * `ACTION=post_item_change` works out what follows from the column in focus, "itm_default" for the values that the form
- * begins with; it answers a transaction whose first row holds what has changed.
+ * begins with; it answers a transaction whose first row holds what has changed. `EDITOR_ID` is one for each open form.
  *
  * `POST WebQXTRequestHandlerServlet` answers the rest, in this order: `VALIDATE_DATA` with "Success" or errors that
  * name an argument, `GET_PRINT_STATUS` with one of `PrintStatus`, `VIEW_REPORT` with the PDF. `isConfirmReprint` is

@@ -161,11 +161,13 @@ export const writeEntities = (entities: Entity[]): string =>
 export function readEntities(text: string): Entity[] {
   const root = parseXml(text);
   return kinds.flatMap(([kind, tag]) =>
-    [...root.getElementsByTagName(tag)].map((element) => ({
-      kind,
-      id: (element.getAttribute('id') ?? '').trim(),
-      name: (element.textContent ?? '').trim(),
-    })),
+    [...root.getElementsByTagName(tag)]
+      .map((element) => ({
+        kind,
+        id: (element.getAttribute('id') ?? '').trim(),
+        name: (element.textContent ?? '').trim(),
+      }))
+      .filter(({ name }) => name),
   );
 }
 

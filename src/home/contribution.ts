@@ -16,9 +16,8 @@ function showObjActions(
   ...told: string[]
 ): void {
   const states = [0, 3, 6].flatMap((at) => (told[at] ? [[told[at], told[at + 2] ?? '']] : []));
-  import('./flow/record-actions.ts').then(
-    ({ createObjActions }) =>
-      createObjActions(refId, objName, { x: Number(x), y: Number(y) }, Object.fromEntries(states)),
+  import('./flow/flow-page.ts').then(
+    ({ openMenuAt }) => openMenuAt(refId, objName, Number(x), Number(y), Object.fromEntries(states)),
     (error) => writeLog(messageOf(error)),
   );
 }

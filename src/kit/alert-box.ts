@@ -1,3 +1,4 @@
+import { keepFingersOff } from './double-tap.ts';
 import { h } from './elements.ts';
 import './kit.css';
 import { popupNews } from './popup.ts';
@@ -19,6 +20,24 @@ export class VeltoAlertBox {
   /** `yes` and `no` are the buttons' words, where others than these say better what happens. */
   async showConfirm(message: string, title = '', yes = 'OK', no = 'Cancel'): Promise<boolean> {
     return (await this.ask(message, title, [no, yes])) === yes;
+  }
+
+  /** Resolves when nothing is asked any more. */
+  whenAnswered(): Promise<void> {
+    return new Promise((resolve) => {
+      const pass = () => {
+        resolve();
+        this.goOn();
+      };
+      if (this.queue.push(pass) === 1) pass();
+    });
+  }
+
+  private goOn(): void {
+    this.queue.shift();
+    // Looked for by `:has()`, the question would cost with every change of a page.
+    document.documentElement.classList.toggle('asking', this.queue.length > 0);
+    this.queue[0]?.();
   }
 
   private ask(message: string, title: string, answers: string[]): Promise<string> {
@@ -53,13 +72,12 @@ export class VeltoAlertBox {
           stop();
           dialog.remove();
           resolve(dialog.returnValue);
-          this.queue.shift();
-          // Looked for by `:has()`, the question would cost with every change of a page.
-          document.documentElement.classList.toggle('asking', this.queue.length > 0);
-          this.queue[0]?.();
+          this.goOn();
         });
         document.documentElement.classList.add('asking');
         stand();
+        // Nobody answers by the second tap on what was there before.
+        keepFingersOff([...dialog.querySelectorAll('button')]);
       };
       if (this.queue.push(open) === 1) open();
     });

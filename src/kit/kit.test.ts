@@ -1,9 +1,10 @@
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { afterEach, expect, test, vi } from 'vitest';
 import { busyStack, closeFront, removeShortcutHandler, setShortcutHandler } from '../base/index.ts';
 import {
   h,
   onLongPress,
+  shieldFromDoubleTaps,
   showBusyStack,
   showLoadingPopup,
   showMarkup,
@@ -97,19 +98,41 @@ test('what stands in front keeps keys and clicks off the page; Escape and Back c
   removeShortcutHandler('screen');
 });
 
-test('a click beside a popup without a close button hides it, and does nothing else', async () => {
+test.each([0, 100])('the second tap on what closes %i ms after the first presses nothing behind it', async (pause) => {
+  shieldFromDoubleTaps();
+  document.body.append(h('button', { style: 'position:fixed;inset:0' }, 'Order 7'));
+  const popup = new VeltoPopupPanel();
+  popup.setContent(h('button', { onclick: () => void setTimeout(() => popup.hide(), pause) }, 'Submit'));
+  popup.show();
+  const submit = page.getByRole('button', { name: 'Submit' });
+  const { x, y, width, height } = submit.element().getBoundingClientRect();
+  await submit.click();
+  const isCovered = () => document.elementFromPoint(x + width / 2, y + height / 2)?.textContent !== 'Order 7';
+  await vi.waitFor(() => expect(popup.isShowing).toBe(false), { interval: 5 });
+  await new Promise(requestAnimationFrame);
+  expect(isCovered()).toBe(true);
+  await vi.waitFor(() => expect(isCovered()).toBe(false));
+});
+
+test('a click beside a popup without a close button hides it, unless it is the second tap on what has opened it', async () => {
   const press = vi.fn();
   document.body.append(h('button', { style: 'position: fixed; inset: 0 auto auto 0', onclick: press }, 'Delete'));
   const menu = new VeltoPopupPanel();
   menu.setContent(h('button', {}, 'Option'));
+  // The clicks of a test take their time.
+  vi.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 1000);
   menu.show();
   await userEvent.click(menu.container);
   expect(menu.isShowing).toBe(true);
-  await userEvent.click(menu.element, {
-    position: { x: 10 - menu.element.offsetLeft, y: 10 - menu.element.offsetTop },
-    force: true,
-  });
-  expect([menu.isShowing, press.mock.calls]).toEqual([false, []]);
+  const clickBeside = () =>
+    userEvent.click(menu.element, {
+      position: { x: 10 - menu.element.offsetLeft, y: 10 - menu.element.offsetTop },
+      force: true,
+    });
+  await clickBeside();
+  expect(menu.isShowing).toBe(true);
+  await vi.waitFor(() => clickBeside().then(() => expect(menu.isShowing).toBe(false)), 3000);
+  expect(press).not.toHaveBeenCalled();
 });
 
 test('the busy indicator covers what opens while it shows, and takes no field from the user', async () => {
@@ -119,7 +142,7 @@ test('the busy indicator covers what opens while it shows, and takes no field fr
   field.focus();
   busyStack.push();
   await userEvent.keyboard('12');
-  const popup = new VeltoPopupPanel(true);
+  const popup = new VeltoPopupPanel();
   const run = vi.fn();
   popup.setContent(h('button', { onclick: run }, 'Run'));
   popup.show();

@@ -1,4 +1,5 @@
 import { Events } from '../base/index.ts';
+import { doubleTap } from './double-tap.ts';
 import { h } from './elements.ts';
 import './kit.css';
 import { Panel, Slot, type Widget, type WidgetLike } from './widget.ts';
@@ -33,7 +34,7 @@ export class Popup extends Panel<HTMLDialogElement> {
     this.element.addEventListener('cancel', (event) => {
       if (event.target !== this.element) return;
       event.preventDefault();
-      this.hide();
+      this.cancel();
     });
     this.element.addEventListener('close', () => this.element.open || this.hide());
     // For a modal dialog the browser does the rest.
@@ -48,6 +49,11 @@ export class Popup extends Panel<HTMLDialogElement> {
 
   get isShowing(): boolean {
     return this.element.isConnected;
+  }
+
+  /** The user wants to leave. */
+  protected cancel(): void {
+    this.hide();
   }
 
   show(): void {
@@ -101,6 +107,7 @@ export class Popup extends Panel<HTMLDialogElement> {
 /** A popup that closes when the session ends. */
 export class DialogPopup extends Popup {
   private static readonly open = new Set<DialogPopup>();
+  private shownAt = 0;
 
   /** With `autoHide` a click outside the popup closes it, and has no other effect. */
   constructor(settings: PopupSettings, autoHide: boolean) {
@@ -111,9 +118,11 @@ export class DialogPopup extends Popup {
       const { left, right, top, bottom } = element.getBoundingClientRect();
       return target === element && (clientX < left || clientX > right || clientY < top || clientY > bottom);
     };
-    // Selecting a text and letting go outside is no click outside.
+    // Selecting a text and letting go outside is no click outside, nor is the second tap on what has opened the popup.
     let pressed = false;
-    element.addEventListener('pointerdown', (event) => (pressed = isOutside(event)));
+    element.addEventListener('pointerdown', (event) => {
+      pressed = isOutside(event) && event.timeStamp - this.shownAt > doubleTap;
+    });
     element.addEventListener('click', (event) => pressed && isOutside(event) && this.hide());
   }
 
@@ -122,6 +131,7 @@ export class DialogPopup extends Popup {
   }
 
   override show(): void {
+    if (!this.isShowing) this.shownAt = performance.now();
     super.show();
     DialogPopup.open.add(this);
   }

@@ -1,4 +1,4 @@
-type EventMap = GlobalEventHandlersEventMap & WindowEventHandlersEventMap;
+type EventMap = GlobalEventHandlersEventMap & WindowEventHandlersEventMap & Pick<DocumentEventMap, 'visibilitychange'>;
 
 /** Owns one element and whatever it registered for it. */
 export class Widget<E extends HTMLElement = HTMLElement> {

@@ -8,7 +8,7 @@ export async function findEntry(objName: string): Promise<MenuEntry> {
   const known = userMenu.find(objName);
   if (known) return known;
   const told = await loadMenuInfo(objName);
-  if (!told) throw new Error(`${objName} is not known here.`);
+  if (!told?.objType) throw new Error(`Your menu has no ${objName}.`);
   const { objType, description: title } = told;
   return MenuEntry.of({ id: `ID001~${getRandomNumber()}`, objName, objType, title });
 }

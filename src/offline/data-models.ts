@@ -35,7 +35,9 @@ const isOnPhone = () => {
 const ask = async (action: string, parameters: Record<string, string>): Promise<string> => {
   const application = { APPL_NAME: VeltoConstants.conApplNm.toUpperCase(), IS_MOBILE: 'true' };
   const told = { ACTION: action, ...application, ...parameters };
-  return (await askSuite({ servlet: 'RIADataSyncServlet', method: 'POST', parameters: told, quiet: true })).trim();
+  // Given up after a while: a line that broke without a word would keep the menu shut (`isSettingUp`).
+  const how = { method: 'POST', quiet: true, isRepeatable: true } as const;
+  return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: told, ...how })).trim();
 };
 
 /** What the log tells of each data model, by its name. */

@@ -168,6 +168,14 @@ test('keys lead from one document to the next; what an archive brings along cann
     .toBe('allow-scripts allow-popups');
 });
 
+test('a document that came only in part shows when it is tried again', async () => {
+  await show({ REF_ID: 'SO-1140' });
+  suite.try('half', { match: 'DOC_ID=D2' });
+  document.querySelector<HTMLElement>('.attachedFile[title="price-list.pdf"]')!.click();
+  await button('Try again').click();
+  await expect.poll(() => document.querySelector('.pdfPlace canvas')).toBeTruthy();
+});
+
 test('a signature needs a stroke', async () => {
   await show();
   await button('Add new attachment.').click();

@@ -1,4 +1,5 @@
 import { defineScreen, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
+import { sheets } from '../styles/index.ts';
 import { contributeComponents } from './component-dashboard/contribution.ts';
 
 export function contribute(): void {
@@ -7,9 +8,11 @@ export function contribute(): void {
   defineScreen('dashboard', () => dashboard().then(({ openDashboard }) => openDashboard));
   defineScreen('dashboardReport', () => dashboard().then(({ openDashboardReport }) => openDashboardReport));
   defineScreen('report', () => import('./parameter-report/index.ts').then(({ openReport }) => openReport));
-  // Work that is saved on the device counts in today's summaries, also where nobody has looked at them yet.
   VeltoGlobal.getInstance().events.on('signedIn', (isSignedIn) => {
     if (!isSignedIn) return;
+    // Markup of the suite may hold its rings and hints in any list.
+    sheets.PercentChartSheet.ensureInjected().catch((error) => writeLog(messageOf(error)));
+    // Work that is saved on the device counts in today's summaries, also where nobody has looked at them yet.
     import('./work-summary/works.ts').then(
       ({ followWork }) => followWork(),
       (error) => writeLog(`Today's work is not counted: ${messageOf(error)}`),

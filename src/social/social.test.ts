@@ -115,6 +115,39 @@ test.each([
   expect(kept.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'First', 'Second']);
 });
 
+test('whoever leaves while a post is on its way finds an empty box later', async () => {
+  await openGroup();
+  find<HTMLTextAreaElement>('.post-descr-area').value = 'Slow';
+  find('.post-descr-area').dispatchEvent(new Event('input'));
+  suite.try('delay', { match: 'SAVE_POST', milliseconds: 500 });
+  find<HTMLTextAreaElement>('.post-descr-area').form!.requestSubmit();
+  press('Back');
+  await openGroup();
+  expect(find<HTMLTextAreaElement>('.post-descr-area').value).toBe('Slow');
+  await vi.waitFor(() => expect(newest()).toBe('Slow'));
+  await vi.waitFor(() => expect(find<HTMLTextAreaElement>('.post-descr-area').value).toBe(''));
+});
+
+test('documents that were added without a network go out with their post', async () => {
+  const names = ['prices.pdf', 'terms.pdf', 'all-shelves.pdf'];
+  await openGroup();
+  await vi.waitFor(() => press('Add new attachment.'));
+  VeltoGlobal.getInstance().offline = true;
+  const dataTransfer = new DataTransfer();
+  for (const name of names) dataTransfer.items.add(new File(['1'], name));
+  await vi.waitFor(() => find('.addPage').dispatchEvent(new DragEvent('drop', { dataTransfer })));
+  await vi.waitFor(() => expect(find('.addPage').textContent).toContain('prices.pdf'));
+  press('Done');
+  await vi.waitFor(() => expect(shown('.waitingMark').length).toBe(3));
+  const { scrollWidth, clientWidth } = document.getElementById('MobileContents')!;
+  expect(scrollWidth).toBe(clientWidth);
+  VeltoGlobal.getInstance().offline = false;
+  post('The new prices');
+  await vi.waitFor(() => expect(texts('article:first-child .attachedFile')).toEqual(names));
+  expect(newest()).toBe('The new prices');
+  expect(shown('.soc-discussion-panel .attachedFile')).toEqual([]);
+});
+
 test('older posts follow without gaps or doubles, also when new ones have come meanwhile', async () => {
   const discussion = new Discussion('G1', false);
   await discussion.refresh();
@@ -124,6 +157,14 @@ test('older posts follow without gaps or doubles, also when new ones have come m
   await discussion.refresh();
   const all = socialOf(suite.company).posts.filter(({ groupId }) => groupId === 'G1');
   expect(discussion.posts.map(({ postId }) => postId)).toEqual(all.map(({ postId }) => postId).reverse());
+});
+
+test('whoever has reached the end while news were on their way gets the next posts all the same', async () => {
+  await openGroup();
+  suite.try('delay', { match: 'GET_NEW_POSTS', milliseconds: 300 });
+  press('Refresh');
+  document.getElementById('MobileContents')!.scrollTop = 100_000;
+  await vi.waitFor(() => expect(shown('article').length).toBeGreaterThan(10));
 });
 
 test('without a network the posts are as they were last seen', async () => {
@@ -161,6 +202,11 @@ test('a group is made with its members, changed and left', async () => {
   press('Done');
   await vi.waitFor(() => expect(find('.people-editor > .write-fault').textContent).not.toContain('empty'));
   expect(find<HTMLInputElement>('.people-field input').value).toBe(name);
+  // What was entered does not go by a slip.
+  find('.people-field input').dispatchEvent(new Event('input', { bubbles: true }));
+  press('Cancel');
+  await vi.waitFor(() => press('Cancel', '#customAlertBox'));
+  await vi.waitFor(() => expect(find('#customAlertBox')).toBeUndefined());
   press('Done');
   await vi.waitFor(() => expect(texts('.people-rows b')).toContain(name));
   expect(texts('.people-rows b').filter((text) => text === name)).toHaveLength(1);
@@ -171,12 +217,14 @@ test('a group is made with its members, changed and left', async () => {
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   await vi.waitFor(() => press('Leave group'));
   await vi.waitFor(() => expect(texts('.people-rows b')).not.toContain('Field Sales North'));
+  await openScreen('social', 'Social', { group: 'G1', documentIds: [], fileNames: [] });
+  expect(window.alert).toHaveBeenCalledWith('You do not belong to the group that this led to.');
 });
 
 test('a record is shared to a user and a group, once, and the user is told', async () => {
   const { shareRecord } = await import('./share/index.ts');
   await shareRecord({ objName: 'sales_order', key: 'SO-1140' });
-  expect(texts('.share-files li').length).toBeGreaterThan(3);
+  await vi.waitFor(() => expect(shown('.share-files .attachedFile').length).toBeGreaterThan(3));
   press('Share');
   await vi.waitFor(() => expect(find('.share-fault').textContent).toContain('Please choose'));
   for (const [typed, wanted] of [
@@ -276,9 +324,10 @@ test('presentations come to the device one after the other; after a failure the 
   find('.downloadImg').click();
   await vi.waitFor(() => expect(find('.downloadImg')).toBeDefined());
   expect(find('.downloadInfoLabel').textContent).toContain('not answered');
-  find('.downloadImg').click();
-  await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['Contents download completed.']));
   const { documentsOf } = await import('../../server/company/documents.ts');
   const shared = documentsOf(suite.company).documents.filter(({ entry }) => entry.docType === 'Presentation');
+  expect(files.size).toBe(shared.length - 1);
+  find('.downloadImg').click();
+  await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['Contents download completed.']));
   expect(files.size).toBe(shared.length);
 });

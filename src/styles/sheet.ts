@@ -40,7 +40,7 @@ export class SheetResource {
     } catch {
       link.remove();
       this.arrival = undefined;
-      throw new Error(`The style sheet ${this.address} could not be loaded.`);
+      throw new Error(`Unable to preload the style sheet ${this.address}`);
     }
   }
 

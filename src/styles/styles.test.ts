@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { isCodeMissing, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { h } from '../kit/index.ts';
 import { chooseTheme, Resources, switchTheme } from './index.ts';
 import { planLook, planNamedLook, type StartFacts } from './plan.ts';
@@ -69,7 +69,7 @@ test('a sheet is in the page once, and the one asked for later wins', async () =
 test('a sheet that did not arrive is asked for again', async () => {
   const sheet = new SheetResource('/no/such/sheet.css');
   const before = links();
-  await expect(sheet.ensureInjected()).rejects.toThrow('could not be loaded');
+  await expect(sheet.ensureInjected()).rejects.toSatisfy(isCodeMissing);
   await expect(sheet.ensureInjected()).rejects.toThrow();
   expect(links()).toBe(before);
 });

@@ -1,5 +1,6 @@
 export * from './frame/index.ts';
 export * from './inputs/index.ts';
+export { createObjActions, loadRowData } from './record-actions.ts';
 export { showRecordMenu } from './record-menu.ts';
 export * from './row-picture.ts';
 export * from './row-title.ts';

@@ -40,7 +40,7 @@ export const createArea = (): Area => ({
   menu: {
     SFA: {
       Sales: [dayReport.name],
-      Dashboards: ['sales_overview', 'customer_sales', 'my_day'].map((objName) => ({
+      Dashboards: ['sales_overview', 'customer_sales', 'key_accounts', 'my_day'].map((objName) => ({
         objName,
         objType: 'G',
         title: /<page_title>(.*?)</.exec(reports[objName]!.metaData)?.[1],

@@ -59,6 +59,12 @@ const fillCustomer: NonNullable<SuiteObject['recompute']> = ({ company, rows }) 
     values.cust_name = findMaster(company, 'customer', values.cust_code)?.cust_name ?? '';
 };
 
+/** Nobody orders nothing. */
+const checkGoods: NonNullable<SuiteObject['check']> = ({ rows }) =>
+  rowsOf(rows, 2).some(({ state }) => state?.updateFlag !== 'D')
+    ? []
+    : [{ id: 'GOODS', message: 'Nothing is ordered.', description: 'Choose at least one product.' }];
+
 /** An order taken beside the van: all products are there to be ticked and filled in. */
 const orderPad: SuiteObject = {
   name: 'order_pad',
@@ -119,6 +125,7 @@ const orderPad: SuiteObject = {
     }
     for (const { values } of rowsOf(work.rows, 1)) values.total = total.toFixed(2);
   },
+  check: checkGoods,
 };
 
 const tasks = [
@@ -268,6 +275,7 @@ const vanSale: SuiteObject = {
     }
     for (const { values } of rowsOf(work.rows, 1)) values.total = total.toFixed(2);
   },
+  check: checkGoods,
 };
 
 const sales = (): RowValues[][][] =>

@@ -24,13 +24,20 @@ function findHeaderBar(): ((json: string) => void) | null {
 const buttons: Record<'left' | 'right', HTMLElement | null> = { left: null, right: null };
 
 /** As a finger on the page's own button: what is still being typed counts, and what is out of use stays so. */
-function press(side: 'left' | 'right'): void {
-  const button = buttons[side];
-  // Back closes what stands in front of the page first.
-  if (side === 'left' && closeFront()) return;
+export function pressButton(button: HTMLElement | null): void {
   if (!button || button.closest('[inert]') || isBehind(button)) return;
   (document.activeElement as HTMLElement | null)?.blur();
   button.click();
+}
+
+/** The button at a header's left by which the user leaves the screen. The user's picture may stand there too. */
+export const findWayOut = (left: Element | null): HTMLElement | null =>
+  left?.querySelector<HTMLElement>('.backButton:not([hidden])') ??
+  (left?.matches('button:not([hidden])') ? (left as HTMLElement) : null);
+
+function press(side: 'left' | 'right'): void {
+  // Back closes what stands in front of the page first.
+  if (side === 'right' || !closeFront()) pressButton(buttons[side]);
 }
 
 const entry = (TITLE: string, JS_FUNCTION = ''): HeaderEntry => ({
@@ -47,9 +54,7 @@ const buttonOf = (part: Element | null): HTMLElement | null =>
 const nameOf = (button: HTMLElement | null): string => (button?.ariaLabel ?? button?.textContent ?? '').trim();
 
 function describe({ left, title, right }: HeaderParts): NativeHeader {
-  // The user's picture stands there too, which the shell does without.
-  const back = left?.querySelector<HTMLElement>('.backButton:not([hidden])');
-  buttons.left = back ?? (left?.matches('button:not([hidden])') ? (left as HTMLElement) : null);
+  buttons.left = findWayOut(left);
   buttons.right = buttonOf(right);
   // Where no way leads back in the app, the shell's own does.
   const leave: HeaderEntry = { ...entry('Back'), IS_NATIVE_BACK: 'true' };

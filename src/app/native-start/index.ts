@@ -19,6 +19,7 @@ import {
   openWhatWaits,
 } from './entries.ts';
 import { setVeltoConstant } from './hand-over.ts';
+import { keepForNextSignIn } from './redirect.ts';
 import { checkIfAuthenticated, readApplicationHash, readApplicationId } from './shell-services.ts';
 
 function readMode(): string {
@@ -31,6 +32,9 @@ export const VeltoRIA = {
   /** In every start. */
   exportToShell(): void {
     exportToWindow({ checkIfAuthenticated, openTransactionGWT });
+    const { events } = VeltoGlobal.getInstance();
+    events.on('started', () => void openWhatWaits());
+    events.on('signedIn', (signedIn) => signedIn || keepForNextSignIn());
     nativeShell
       .exec<string>('PushToken', 'getAppId')
       .then((details) => {
@@ -50,8 +54,11 @@ export const VeltoRIA = {
         const shell = window as { NATIVE?: NativeHandOver };
         (shell.NATIVE ??= {}).openTesselAssistant = openTesselAssistant;
         window.addEventListener('message', onWindowMessage);
-        VeltoGlobal.getInstance().events.on('signedIn', () => void openWhatWaits());
         VeltoConstants.isNativeMode = true;
+      } else {
+        // It may be a notification that has started the app, or brings it back. Any other shell calls by itself.
+        void nativeEntries.resumeAppGWT();
+        document.addEventListener('resume', () => void nativeEntries.resumeAppGWT());
       }
       const handOver = document.getElementById('datamodel_info');
       if (!handOver) return;

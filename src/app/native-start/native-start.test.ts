@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
+import { signIn } from '../../../test/session.ts';
 import { defineScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
 import { MenuEntry, type NativeHeader } from '../../contract/index.ts';
-import { h } from '../../kit/index.ts';
+import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { contribute } from '../../home/contribution.ts';
 import { userMenu } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -140,9 +141,48 @@ test('a notification waits for the sign-in', async () => {
   suite.signIn('MAYA');
   VeltoConstants.hostUrl = location.origin;
   state.setSignedIn(true);
+  state.events.emit('started', state);
   const viewed = expect.objectContaining({ title: 'Sales Orders', editMode: 'V' });
   await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('editor', viewed, { keyValues: 'SO1' }));
   expect(state.openedFromNotification).toBe(false);
+});
+
+test('a notification brings the app back, also where the session turns out to be over', async () => {
+  const exec = vi.spyOn(nativeShell, 'exec').mockResolvedValue('');
+  for (const id of ['mode', 'datamodel_info']) document.getElementById(id)?.remove();
+  VeltoRIA.setExportedMethodForNative();
+  suite.signIn('MAYA');
+  state.setSignedIn(true);
+  exec.mockResolvedValueOnce('SOC.G1');
+  document.dispatchEvent(new Event('resume'));
+  const isOpen = () => expect(opened.mock.calls).toEqual([['redirect', 'SOC.G1']]);
+  await vi.waitFor(isOpen);
+  opened.mockClear();
+  state.sessionOut = true;
+  state.setSignedIn(false);
+  state.sessionOut = false;
+  state.setSignedIn(true);
+  state.events.emit('started', state);
+  await vi.waitFor(isOpen);
+});
+
+test('a notification waits for the answer to a question, and leads nobody else than its reader', async () => {
+  signIn(suite, 'MAYA');
+  const answered = VeltoAlertBox.getInstance().showConfirm('Drop this order?');
+  const redirected = [page.redirectApplicationGWT!('SOC.G1'), page.redirectApplicationGWT!('SOC.G1')];
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(opened).not.toHaveBeenCalled();
+  document.querySelector<HTMLDialogElement>('#customAlertBox')!.close();
+  expect(await answered).toBe(false);
+  await Promise.all(redirected);
+  expect(opened.mock.calls).toEqual([['redirect', 'SOC.G1']]);
+  state.sessionOut = true;
+  state.setSignedIn(false);
+  state.sessionOut = false;
+  signIn(suite, 'OMAR');
+  state.events.emit('started', state);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(opened).toHaveBeenCalledOnce();
 });
 
 test('the back button leaves to the shell, which also tells of the app', async () => {

@@ -12,7 +12,7 @@ import {
 import { MenuEntry, readStartData, readTexts, type NativeHandOver } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { findEntry, isObjOfflineEnabled, userMenu, type ObjectStart } from '../../objects/index.ts';
+import { findEntry, userMenu, type ObjectStart } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { MV } from '../mv.ts';
 import { useHeaderBar } from './header-bar.ts';
@@ -63,9 +63,7 @@ export async function openMenuObject(objName: string, start?: ObjectStart): Prom
 
 /** Opens one record of an object, to be viewed ("V") or edited ("E"). */
 export async function openRecord(objName: string, keyValues: string, editMode: string): Promise<void> {
-  const entry = await findEntry(objName);
-  const isOfflineEnabled = String(isObjOfflineEnabled(objName));
-  await show('editor', { ...entry, isOfflineEnabled, editMode }, { keyValues });
+  await show('editor', { ...(await findEntry(objName)), editMode }, { keyValues });
 }
 
 /** An object, or a request to the assistant. */

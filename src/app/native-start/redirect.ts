@@ -1,5 +1,15 @@
-import { checkNull, debugLog, messageOf, openScreen, VeltoGlobal, xmlElement } from '../../base/index.ts';
+import {
+  checkNull,
+  debugLog,
+  messageOf,
+  openScreen,
+  VeltoConstants,
+  VeltoGlobal,
+  xmlElement,
+} from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { isOffline } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 
 /**
@@ -13,35 +23,73 @@ interface Target {
   start?: ObjectStart;
 }
 
-/** A target, or a path into the start screen. It waits until somebody is signed in, and until it could be opened. */
-let pending: Target | string = '';
+/** What a notification leads to: a target, or a path into the start screen. */
+interface Redirect {
+  wanted: Target | string;
+  /** Nobody else is led there. Empty where nobody had signed in. */
+  userId: string;
+  at: number;
+}
+/** Waits until somebody has signed in, and for a network. */
+let pending: Redirect | null = null;
+let last: Redirect | null = null;
+
+/**
+ * A phone may bring the app back after hours. That the session is over shows only when the server is asked for the
+ * target: the next sign-in leads there.
+ */
+export function keepForNextSignIn(): void {
+  if (VeltoGlobal.getInstance().sessionOut && last && Date.now() - last.at < 120_000) wait(last);
+  last = null;
+}
+
+function wait(redirect: Redirect): void {
+  pending = redirect;
+  VeltoGlobal.getInstance().openedFromNotification = true;
+}
 
 export async function applyPendingRedirect(): Promise<void> {
   const state = VeltoGlobal.getInstance();
-  debugLog(`VeltoGlobal.getRedirect  : ${typeof pending === 'string' && pending !== ''}`);
+  // A question is about the screen behind it.
+  await VeltoAlertBox.getInstance().whenAnswered();
+  debugLog(`VeltoGlobal.getRedirect  : ${typeof pending?.wanted === 'string'}`);
   debugLog(`VeltoGlobal.isNotification  : ${state.openedFromNotification}`);
   debugLog(`VeltoGlobal.isAuthenticated : ${state.isSignedIn()}`);
-  if (!state.openedFromNotification || !state.isSignedIn()) return;
-  if (typeof pending === 'string') await openScreen('redirect', pending);
-  else {
-    const { OBJ_NAME, PK_VALUES, KIND, start } = pending;
+  if (!pending || !state.isSignedIn()) return;
+  const { wanted, userId } = pending;
+  pending = null;
+  state.openedFromNotification = false;
+  if (userId && userId !== VeltoConstants.userId) return;
+  const opened = { wanted, userId: VeltoConstants.userId, at: Date.now() };
+  last = opened;
+  try {
+    if (typeof wanted === 'string') return void (await openScreen('redirect', wanted));
+    const { OBJ_NAME, PK_VALUES, KIND, start } = wanted;
     const { openMenuObject, openRecord } = await import('./openers.ts');
     await (PK_VALUES ? openRecord(OBJ_NAME, PK_VALUES, KIND === '1' ? 'V' : 'E') : openMenuObject(OBJ_NAME, start));
+  } catch (error) {
+    if (isOffline()) wait(opened);
+    throw error;
   }
-  pending = '';
-  state.openedFromNotification = false;
 }
 
 async function open(wanted: Target | string): Promise<void> {
-  pending = wanted;
-  VeltoGlobal.getInstance().openedFromNotification = true;
+  wait({ wanted, userId: '', at: Date.now() });
   await applyPendingRedirect();
 }
 
 /** Takes what a notification asks for; any other text than a target is a path into the start screen. */
 export async function redirectApplication(redirect: string): Promise<void> {
   const wanted = checkNull(redirect);
-  if (wanted) await open(wanted.startsWith('{') ? (JSON.parse(wanted) as Target) : wanted);
+  if (wanted) await open(wanted.startsWith('{') ? readTarget(wanted) : wanted);
+}
+
+function readTarget(json: string): Target {
+  try {
+    return JSON.parse(json) as Target;
+  } catch {
+    throw new Error('What this notification leads to could not be read.');
+  }
 }
 
 /** Where the shell wants the app to go on when it comes back. */

@@ -88,8 +88,6 @@ export class ComponentElement extends Widget {
     this.element.replaceChildren();
     try {
       await whileBusy(() => this.loader.load());
-      // The user has left meanwhile.
-      if (this.disposed) this.loader.destroy();
     } catch (error) {
       this.isOpen = false;
       const again = h('button', { type: 'button', onclick: () => void this.open() }, 'Try again');

@@ -50,7 +50,8 @@ export async function loadComponent(text: string, onEvent?: (event: unknown) => 
   const data = known ?? {};
   if (typeof data.cacheComp === 'string') data.cacheComp = data.cacheComp.trim() === 'true';
   const emitter = new host.pluginEvtEmitter();
-  emitter.subscribe((event) => onEvent?.(event));
+  // Metadata may hold anything in its place.
+  if (typeof onEvent === 'function') emitter.subscribe(onEvent);
   const record = { 'target-id': data.targetId, compData: data, cacheComp: Boolean(data.cacheComp) };
   const name = known ? (known.componentName ?? '') : text;
   return (await host.loadPlugin(name, record, host.pluginMI, emitter)).instance;

@@ -6,6 +6,11 @@ import './popup.css';
 
 const isBrowser = () => VeltoGlobal.getInstance().callerInterface === 'BROWSER';
 
+const shown = new Set<DialogPopup>();
+
+/** For a screen that opens from within a component: it would lie behind. */
+export const closeComponentPopups = (): void => shown.forEach((popup) => popup.dispose());
+
 /** Shows a component over the page. Its button, Escape and the device's way back close it. */
 export function openComponentPopup(loader: ComponentLoader, kind = '', title = ''): DialogPopup {
   const [name, ending] =
@@ -17,7 +22,11 @@ export function openComponentPopup(loader: ComponentLoader, kind = '', title = '
     '×',
   );
   const target = new ComponentElement(loader);
-  popup.onDispose(() => target.dispose());
+  shown.add(popup);
+  popup.onDispose(() => {
+    shown.delete(popup);
+    target.dispose();
+  });
   popup.events.on('hide', () => popup.dispose());
   popup.element.append(
     h('div', { class: 'compMobPopupCloseCont' }, h('b', {}, title), close),
@@ -36,14 +45,21 @@ export function createPopup(data: ComponentData, kind: string): void {
   openComponentPopup(loader, kind);
 }
 
+interface ListedDashboard {
+  dbrResource: string;
+  pageIndex: number;
+}
+
 /** A dashboard that has a page of its own opens there. */
 function findPage(name: string): number | undefined {
   const user = localStorage.getItem('userName') ?? '';
-  const list = JSON.parse(localStorage.getItem(`dashboard_list_${user}`) || '[]') as {
-    dbrResource: string;
-    pageIndex: number;
-  }[];
-  return list.find(({ dbrResource }) => dbrResource === name)?.pageIndex;
+  try {
+    const list = JSON.parse(localStorage.getItem(`dashboard_list_${user}`) || '[]') as ListedDashboard[];
+    return list.find(({ dbrResource }) => dbrResource === name)?.pageIndex;
+  } catch {
+    // The shell writes the list. One that cannot be read is none.
+    return undefined;
+  }
 }
 
 /** Opens a component, dashboard or explore report by its name, from wherever the user is. */

@@ -28,9 +28,11 @@ test('a title in the name of a file that is handed out leads into no other folde
   vi.spyOn(nativeShell, 'deviceInfo').mockResolvedValue({ platform: 'Android' } as never);
   const move = vi.spyOn(DeviceFileUtil, 'moveFile').mockResolvedValue('');
   const write = vi.spyOn(files, 'write').mockResolvedValue();
+  const told = vi.spyOn(window, 'alert').mockImplementation(() => {});
   await DeviceFileUtil.handOut(new Blob(['a']), '../M/S Rao.xlsx', 'MS_EXCEL');
   expect(write.mock.lastCall![0]).toBe(`${deviceFolders.spreadsheets.replace(/\/$/, '')}/.._M_S Rao.xlsx`);
   expect(move.mock.lastCall![2]).toBe('.._M_S Rao.xlsx');
+  expect(told.mock.lastCall![0]).toContain('downloads');
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });

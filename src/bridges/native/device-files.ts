@@ -1,4 +1,4 @@
-import { messageOf } from '../../base/index.ts';
+import { messageOf, plainAlert, VeltoConstants } from '../../base/index.ts';
 import { exec, hasNativeShell } from './bridge.ts';
 import { nativeShell } from './shell.ts';
 import { uploadFromDevice, type DeviceUpload } from './transfer.ts';
@@ -121,11 +121,13 @@ export const DeviceFileUtil = {
     // Names are made of titles, "M/S Rao & Sons" for instance, which must not lead into another folder.
     const fileName = name.replace(/[\\/:*?"<>|]/g, '_');
     if (!hasNativeShell()) return saveInBrowser(file, fileName);
-    const path = pathOf(deviceFolders.spreadsheets, fileName);
+    const path = pathOf(`${deviceFolders.spreadsheets}/${VeltoConstants.userId.trim()}`, fileName);
     await nativeShell.files.write(path, file);
     const { platform } = await nativeShell.deviceInfo();
-    if (platform === 'Android') await DeviceFileUtil.moveFile(path, deviceFolders.public, fileName);
-    else await DeviceFileUtil.openFile(path, contentType);
+    if (platform !== 'Android') return DeviceFileUtil.openFile(path, contentType);
+    await DeviceFileUtil.moveFile(path, deviceFolders.public, fileName);
+    // Nothing else shows that it is there.
+    plainAlert(`${fileName} exported successfully. It is in your downloads.`);
   },
 
   /** By a content type's name in capital letters. */

@@ -14,8 +14,9 @@ export class AppDateAdapter extends NativeDateAdapter {
     return isThatDay ? date : this.invalid();
   }
 
-  /** "input" 05/03/2021, "inputMonth" 03/2021, anything else "Fri Mar 05 2021". */
+  /** "input" 05/03/2021, "inputMonth" 03/2021, another name "Fri Mar 05 2021". Other formats are the platform's. */
   override format(date: Date, displayFormat: object | string): string {
+    if (typeof displayFormat === 'object') return super.format(date, displayFormat);
     const [day, month] = [this._to2digit(date.getDate()), this._to2digit(date.getMonth() + 1)];
     if (displayFormat === 'input') return `${day}/${month}/${this._yearText(date)}`;
     return displayFormat === 'inputMonth' ? `${month}/${date.getFullYear()}` : date.toDateString();
@@ -30,6 +31,8 @@ export class AppDateAdapter extends NativeDateAdapter {
 }
 
 const monthYear = { month: 'short', year: 'numeric' } as const;
+/** What is read out has to hold what shows: "5", and not "05". */
+const wholeDate = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
 
 /** For every component with a date picker. */
 export const dayFirstDates = [
@@ -38,7 +41,12 @@ export const dayFirstDates = [
     provide: MAT_DATE_FORMATS,
     useValue: {
       parse: { dateInput: 'input' },
-      display: { dateInput: 'input', monthYearLabel: 'inputMonth', dateA11yLabel: '', monthYearA11yLabel: monthYear },
+      display: {
+        dateInput: 'input',
+        monthYearLabel: 'inputMonth',
+        dateA11yLabel: wholeDate,
+        monthYearA11yLabel: monthYear,
+      },
     },
   },
 ];

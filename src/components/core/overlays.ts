@@ -6,6 +6,15 @@ import { Injectable } from '@angular/core';
 export class AppOverlays extends OverlayContainer {
   private readonly places = new WeakMap<Element, HTMLElement>();
 
+  constructor() {
+    super();
+    // The first click of a double click opens a menu; the second one, beside it, must not close it again.
+    const keepOpen = (event: MouseEvent) => {
+      if (event.detail > 1 && (event.target as Element).matches('.cdk-overlay-backdrop')) event.stopPropagation();
+    };
+    document.addEventListener('click', keepOpen, true);
+  }
+
   override getContainerElement(): HTMLElement {
     const dialog = [...document.querySelectorAll('dialog:modal:not(#customAlertBox)')].at(-1);
     const container = super.getContainerElement();

@@ -4,6 +4,9 @@ import type { PageFunctions } from '../../contract/index.ts';
 /** Functions that the page offers. In the app they are all there: they load with the bundle. */
 export const page = window as unknown as PageFunctions;
 
+/** Pictures of the server lie below its own address. */
+export const pictureAddress = (path: string): string => (path.startsWith('/') ? page.getQVHostURL() + path : path);
+
 export const userName = (): string => localStorage.getItem('userName') ?? '';
 
 /** The page of a desktop browser; the others are laid out for a phone. */

@@ -34,17 +34,30 @@ interface Opened {
 export class PluginHost {
   /** One name may be open several times, one over the other: the last one is in front. */
   private readonly opened = new Map<string, Opened[]>();
+  /** Names of those whose code is on its way. */
+  private readonly coming = new Set<{ name: string }>();
 
   constructor(
     private readonly application: ApplicationRef,
     private readonly plugins: PluginTable,
   ) {}
 
-  /** A component that stayed alive comes back as it was left. */
-  async open(kind: string, name: string, config: PluginConfig, emitter: PluginEmitter): Promise<PluginComponent> {
+  /** A component that stayed alive comes back as it was left. Null for one that was closed before it came. */
+  async open(
+    kind: string,
+    name: string,
+    config: PluginConfig,
+    emitter: PluginEmitter,
+  ): Promise<PluginComponent | null> {
     const load = Object.hasOwn(this.plugins, kind) ? this.plugins[kind] : undefined;
     if (!load) throw new Error(`"${kind}" is not a part of this version of the app.`);
-    const type = await load();
+    const opening = { name };
+    this.coming.add(opening);
+    const type = await load().catch((error: unknown) => {
+      this.coming.delete(opening);
+      throw error;
+    });
+    if (!this.coming.delete(opening)) return null;
     const target = document.getElementById(String(config.get('target-id') ?? ''));
     if (!target) throw new Error(`"${name}" has no place in the page.`);
     const last = this.opened.get(name)?.at(-1);
@@ -54,7 +67,7 @@ export class PluginHost {
       target.replaceChildren(last.element);
       return last.component.instance;
     }
-    if (last && target.contains(last.element)) this.destroy(name);
+    if (last && target.contains(last.element)) this.end(name);
     const opened = this.create(type, config, emitter);
     target.replaceChildren(opened.element);
     this.opened.set(name, [...(this.opened.get(name) ?? []), opened]);
@@ -69,6 +82,12 @@ export class PluginHost {
   }
 
   destroy(name: string): void {
+    const opening = [...this.coming].findLast((one) => one.name === name);
+    if (opening) this.coming.delete(opening);
+    else this.end(name);
+  }
+
+  private end(name: string): void {
     const last = this.opened.get(name)?.pop();
     if (!this.opened.get(name)?.length) this.opened.delete(name);
     last?.component.destroy();

@@ -1,4 +1,5 @@
 import '@angular/compiler';
+import { Dialog } from '@angular/cdk/dialog';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
@@ -7,7 +8,9 @@ import { pageGlue } from '../../bridges/bundle/index.ts';
 import { loadComponentDashboard, startBundle } from '../../bridges/bundle/loader.ts';
 import type { LinkRequest } from '../../contract/index.ts';
 import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
+import { plugins } from '../plugins.ts';
 import { DashboardService } from './engine/dashboard-service.ts';
+import { DashboardLinks } from './engine/links.ts';
 import type { OpenDashboard } from './engine/open-dashboard.ts';
 
 const invokeDashboardLink = vi.fn<(request: LinkRequest) => void>();
@@ -29,7 +32,9 @@ afterEach(() => suite.stop());
 
 async function open(name = 'sales_pulse'): Promise<OpenDashboard> {
   (await startBundle()).componentDashboardHost.destroyDashboard('dashboard', name);
-  document.body.replaceChildren(Object.assign(document.createElement('div'), { id: name }));
+  // Menus and dialogs have a place of their own, which is made once.
+  const places = document.querySelectorAll('.cdk-overlay-container');
+  document.body.replaceChildren(Object.assign(document.createElement('div'), { id: name }), ...places);
   await loadComponentDashboard(name);
   return service.open(name);
 }
@@ -52,6 +57,20 @@ test('tiles follow the filters, and a late answer of an earlier one does not cou
   expect(textOf('Orders')).not.toContain('North');
 });
 
+test('what is entered as a date and is none is not applied', async () => {
+  await open('stock_ledger');
+  await page.getByRole('button', { name: 'Filter' }).click();
+  const date = page.getByRole('textbox', { name: 'Date' });
+  const asked = () => suite.requests.filter(({ url }) => url.includes('StockMoves')).map(({ url }) => url);
+  await expect.poll(() => asked().length).toBe(1);
+  for (const text of ['32/01/2027', '2/1/2027']) {
+    await date.fill(text);
+    await page.getByRole('button', { name: 'Apply' }).click();
+  }
+  await expect.poll(() => asked().length).toBe(2);
+  expect(asked()[1]).toContain('move_date=02%2F01%2F2027');
+});
+
 test.each([
   ['status500', 'status 500'],
   ['page', 'A web page came'],
@@ -63,6 +82,20 @@ test.each([
   await expect.poll(() => textOf('Best customers')).toContain(words);
   await expect.poll(() => textOf('Orders')).toContain('SO-');
   tile('Best customers')!.querySelector<HTMLButtonElement>('[role=alert] button')!.click();
+  await expect.poll(() => tile('Best customers')!.querySelector('canvas')?.ariaLabel).toMatch(/^Best customers: \w/);
+});
+
+test('a tile that cannot show what came leaves the others alone, and shows what comes next', async () => {
+  const { askSuite } = pageFunctions;
+  const ask = vi.spyOn(window as unknown as typeof pageFunctions, 'askSuite');
+  ask.mockImplementation(async (question) =>
+    question.servlet === 'CustomerSalesServlet' ? '{"data": [null]}' : askSuite(question),
+  );
+  const dashboard = await open();
+  await expect.poll(() => textOf('Best customers')).toContain('cannot be shown');
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+  ask.mockImplementation(askSuite);
+  dashboard.wantedAt.set(1);
   await expect.poll(() => tile('Best customers')!.querySelector('canvas')?.ariaLabel).toMatch(/^Best customers: \w/);
 });
 
@@ -95,16 +128,41 @@ test('a link in a row hands the record to the app', async () => {
   expect(invokeDashboardLink.mock.calls[0]![0].feedData).toMatch(/^ORDER_NO:SO-\d+,ORDER_DATE:[\d/]+,CUST_CODE:C1/);
 });
 
+test('what a menu of links has opened gives the focus back to its button', async () => {
+  await open();
+  const links = page.getByRole('button', { name: 'Links' }).first();
+  await links.click();
+  await page.getByRole('menuitem', { name: 'Visits' }).click();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect.element(links).toHaveFocus();
+});
+
 test('a dashboard over itself closes alone, and its filters still count', async () => {
   const dashboard = await open();
   await expect.poll(() => textOf('Orders')).toContain('SO-');
-  for (const count of [2, 3]) {
-    const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: 'Again', TargetObject: 'sales_pulse' };
-    await import('./engine/links.ts').then(async ({ DashboardLinks }) => {
-      const { componentPluginHost } = await startBundle();
-      const { injector } = componentPluginHost.pluginMI as import('@angular/core').ApplicationRef;
-      injector.get(DashboardLinks).invokeComponentLink(link, null, null);
+  const { componentPluginHost } = await startBundle();
+  const { injector } = componentPluginHost.pluginMI as import('@angular/core').ApplicationRef;
+  const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: 'Again', TargetObject: 'sales_pulse' };
+  const openAgain = () => injector.get(DashboardLinks).invokeComponentLink(link, null, null);
+  // It may close while its code is on its way, and before it is drawn.
+  const later = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+  const { dashboard: load } = plugins;
+  vi.spyOn(plugins, 'dashboard').mockImplementationOnce(() => later(50).then(load));
+  const placed = () =>
+    new Promise<void>((resolve) => {
+      const isPlaced = () => document.querySelector('qv-link-overlay .qv-root') && resolve();
+      new MutationObserver(isPlaced).observe(document.body, { childList: true, subtree: true });
     });
+  for (const wait of [() => later(10), placed]) {
+    openAgain();
+    await wait();
+    injector.get(Dialog).closeAll();
+    await later(60);
+    expect(textOf('Orders')).toContain('SO-');
+    expect(service.open('sales_pulse')).toBe(dashboard);
+  }
+  for (const count of [2, 3]) {
+    openAgain();
     await expect.poll(() => document.querySelectorAll('qv-table').length).toBe(count);
   }
   await page.getByRole('button', { name: 'Close' }).last().click();

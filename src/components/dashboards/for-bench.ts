@@ -13,7 +13,7 @@ type Row = Record<string, string | number>;
   changeDetection: ChangeDetectionStrategy.OnPush,
   template: `
     <div #chart style="height: 400px"></div>
-    <cdk-virtual-scroll-viewport itemSize="44" style="height: 520px">
+    <cdk-virtual-scroll-viewport itemSize="44" style="height: 60vh">
       <table mat-table matSort style="width: 100%" [dataSource]="source">
         @for (column of columns(); track column) {
           <ng-container [matColumnDef]="column">

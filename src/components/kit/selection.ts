@@ -9,6 +9,8 @@ import {
   linkedSignal,
   output,
   signal,
+  ViewEncapsulation,
+  type TemplateRef,
 } from '@angular/core';
 import { MatCheckboxModule } from '@angular/material/checkbox';
 import { MatRadioModule } from '@angular/material/radio';
@@ -16,23 +18,50 @@ import { MatSelectModule } from '@angular/material/select';
 import { asFormControl, FormControlBase } from './form-control.ts';
 import { QVOptionComponent } from './texts.ts';
 
+/** A native box or button with its words before or after it. Any other place shows neither. */
 @Component({
-  selector: 'qv-checkbox',
-  imports: [MatCheckboxModule, NgTemplateOutlet],
-  providers: [asFormControl(() => QVCheckboxComponent)],
+  selector: 'qv-labelled',
+  imports: [NgTemplateOutlet],
   changeDetection: ChangeDetectionStrategy.OnPush,
+  // The input comes from the template of another component.
+  encapsulation: ViewEncapsulation.None,
   styles: `
-    label {
+    .qv-labelled {
       display: inline-flex;
       align-items: center;
       gap: var(--space-2);
       min-height: 44px;
     }
-    input {
+    .qv-labelled > input {
       width: 20px;
       height: 20px;
     }
   `,
+  template: `
+    @if (parts().length) {
+      <label class="qv-labelled">
+        @for (part of parts(); track part) {
+          <ng-container [ngTemplateOutlet]="part" />
+        }
+      </label>
+    }
+  `,
+})
+export class LabelledComponent {
+  readonly label = input.required<TemplateRef<unknown>>();
+  readonly input = input.required<TemplateRef<unknown>>();
+  readonly position = input.required<string>();
+  protected readonly parts = computed(() => {
+    const parts = { before: [this.label(), this.input()], after: [this.input(), this.label()] };
+    return parts[this.position() as keyof typeof parts] ?? [];
+  });
+}
+
+@Component({
+  selector: 'qv-checkbox',
+  imports: [LabelledComponent, MatCheckboxModule, NgTemplateOutlet],
+  providers: [asFormControl(() => QVCheckboxComponent)],
+  changeDetection: ChangeDetectionStrategy.OnPush,
   template: `
     <ng-template #label><ng-content /></ng-template>
     <ng-template #box>
@@ -61,10 +90,8 @@ import { QVOptionComponent } from './texts.ts';
       >
         <ng-container [ngTemplateOutlet]="label" />
       </mat-checkbox>
-    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'before') {
-      <label><ng-container [ngTemplateOutlet]="label" /><ng-container [ngTemplateOutlet]="box" /></label>
-    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'after') {
-      <label><ng-container [ngTemplateOutlet]="box" /><ng-container [ngTemplateOutlet]="label" /></label>
+    } @else if (uxDesign() === 'UX1') {
+      <qv-labelled [label]="label" [input]="box" [position]="qvLabelPosition()" />
     }
   `,
 })
@@ -97,20 +124,8 @@ export class QVCheckboxComponent extends FormControlBase<boolean> {
 
 @Component({
   selector: 'qv-radio-button',
-  imports: [MatRadioModule, NgTemplateOutlet],
+  imports: [LabelledComponent, MatRadioModule, NgTemplateOutlet],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  styles: `
-    label {
-      display: inline-flex;
-      align-items: center;
-      gap: var(--space-2);
-      min-height: 44px;
-    }
-    input {
-      width: 20px;
-      height: 20px;
-    }
-  `,
   template: `
     <ng-template #label><ng-content /></ng-template>
     <ng-template #button>
@@ -136,10 +151,8 @@ export class QVCheckboxComponent extends FormControlBase<boolean> {
       >
         <ng-container [ngTemplateOutlet]="label" />
       </mat-radio-button>
-    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'before') {
-      <label><ng-container [ngTemplateOutlet]="label" /><ng-container [ngTemplateOutlet]="button" /></label>
-    } @else if (uxDesign() === 'UX1' && qvLabelPosition() === 'after') {
-      <label><ng-container [ngTemplateOutlet]="button" /><ng-container [ngTemplateOutlet]="label" /></label>
+    } @else if (uxDesign() === 'UX1') {
+      <qv-labelled [label]="label" [input]="button" [position]="qvLabelPosition()" />
     }
   `,
 })

@@ -24,7 +24,7 @@ let options = 0;
 export class QVOptionComponent {
   readonly value = input<unknown>();
   readonly id = input(`qv-option-${options++}`);
-  readonly disabled = input(false);
+  readonly disabled = input(false, { transform: booleanAttribute });
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   get viewValue(): string {
     return this.element.textContent?.trim() ?? '';
@@ -100,9 +100,22 @@ const types: Record<string, string> = {
         <mat-form-field>
           <mat-label>{{ label() }}</mat-label>
           @if (isArea) {
-            <textarea matInput [disabled]="isDisabled()" [value]="text()" (input)="enter($event)"></textarea>
+            <textarea
+              matInput
+              [disabled]="isDisabled()"
+              [value]="text()"
+              (input)="enter($event)"
+              (blur)="touched()"
+            ></textarea>
           } @else {
-            <input matInput [type]="type" [disabled]="isDisabled()" [value]="text()" (input)="enter($event)" />
+            <input
+              matInput
+              [type]="type"
+              [disabled]="isDisabled()"
+              [value]="text()"
+              (input)="enter($event)"
+              (blur)="touched()"
+            />
           }
         </mat-form-field>
       }

@@ -14,9 +14,18 @@ import { mdiClose } from '@mdi/js';
 import { messageOf } from '../../base/index.ts';
 import { IconComponent } from '../core/icon.ts';
 import { isBrowserPage } from '../core/page.ts';
+import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
 import { QVClearInputComponent } from '../kit/texts.ts';
-import { fillLayout, keysOf, nameOf, PophelpService, type LookupRequest, type LookupRow } from './pophelp-service.ts';
+import {
+  fillLayout,
+  keyOf,
+  keysOf,
+  nameOf,
+  PophelpService,
+  type LookupRequest,
+  type LookupRow,
+} from './pophelp-service.ts';
 
 /** A row in a layout of its own. */
 @Component({
@@ -71,6 +80,8 @@ export class PophelpPickerComponent {
 
   protected readonly isMobile = !isBrowserPage();
   protected readonly clear = mdiClose;
+  /** Room for two lines of a long name. */
+  protected readonly rowHeight = Math.max(52, Math.round(40 * textScale()));
   protected readonly nameOf = nameOf;
   protected readonly keysOf = keysOf;
   private readonly pophelpService = inject(PophelpService);
@@ -108,7 +119,7 @@ export class PophelpPickerComponent {
       const rows = await this.pophelpService.load(request, '', refresh);
       this.pophelpData.set(rows);
       const chosen = new Set(this.filterValue());
-      this.selPophelpDetails.set(rows.filter(({ id }) => chosen.has(keysOf(id).join())));
+      this.selPophelpDetails.set(rows.filter(({ id }) => chosen.has(keyOf(id))));
       if (!rows.length) this.onResultEmpty.emit();
     } catch (error) {
       this.failure.set(messageOf(error));

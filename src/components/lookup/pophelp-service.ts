@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { escapeHtml } from '../../base/index.ts';
+import { escapeHtml, perSession } from '../../base/index.ts';
 import { componentCopies, readPophelpAnswer } from '../../contract/index.ts';
 import { page, userName } from '../core/page.ts';
 import { isOutOfReach } from '../core/server.ts';
@@ -25,6 +25,8 @@ export const keysOf = (id: string): string[] =>
     .split(',')
     .map((key) => key.trim())
     .filter(Boolean);
+/** The one that a filter takes; a row without keys stands for itself. */
+export const keyOf = (id: string): string => keysOf(id)[0] ?? id;
 export const nameOf = (id: string): string => id.replace(/\s*\([^()]*\)\s*$/, '') || id;
 
 /** Puts a row's texts into a layout, `<b>{{ NAME }}</b> {{CODE}}`: each once, and never as markup. */
@@ -33,6 +35,9 @@ export const fillLayout = (template: string, row: Record<string, unknown>): stri
     Object.hasOwn(row, name) ? escapeHtml(String(row[name] ?? '')) : placeholder,
   );
 
+/** Look-ups that this session has asked the server for. An older copy is for times without a network only. */
+const asked = perSession(() => new Set<string>());
+
 /** Reads the rows of look-ups, and keeps them for the next time. */
 @Injectable({ providedIn: 'root' })
 export class PophelpService {
@@ -40,12 +45,13 @@ export class PophelpService {
     const { FIELD_NAME } = request;
     const key = `${userName()}_${request.OBJ_NAME}.${FIELD_NAME}_${typed}`;
     const copy = componentCopies.get(key);
-    if (copy && !refresh) return this.read(copy);
+    if (copy && !refresh && asked().has(key)) return this.read(copy);
     const parameters = { ACTION: 'AUTO_SEARCH_POPHELP', ...request, [FIELD_NAME.toUpperCase()]: typed };
     try {
       const text = await page.askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true });
       const rows = this.read(text);
       componentCopies.put(key, text);
+      asked().add(key);
       return rows;
     } catch (error) {
       if (copy && isOutOfReach(error)) return this.read(copy);

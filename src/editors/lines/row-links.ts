@@ -20,7 +20,7 @@ export class RowLinks extends Panel {
     const link = new Widget(
       h(
         'button',
-        { type: 'button', disabled: isLocked, onclick: open },
+        { type: 'button', class: 'chip', disabled: isLocked, onclick: open },
         title,
         ...(count ? [h('span', { class: 'count-badge' }, String(count))] : []),
       ),

@@ -14,6 +14,6 @@ export class TaxOptions extends Widget {
     };
     box.addEventListener('change', follow);
     follow();
-    this.element.append(h('label', {}, box, 'Recalculate with every change'), button);
+    this.element.append(h('label', { class: 'flexTableLbl' }, box, 'Recalculate with every change'), button);
   }
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
@@ -95,6 +96,24 @@ test('the second tap of a double tap presses nothing that has come under the fin
   const tapped = () => document.elementFromPoint(x + width / 2, y + height / 2)!.closest('button');
   expect([find('Finish')!.isConnected, tapped()]).toEqual([true, null]);
   await vi.waitFor(() => expect(tapped()).toBe(find('Finish')));
+});
+
+test('where five buttons are too wide for a footer, one of them stands behind More', async () => {
+  const lines = async (width: number) => {
+    await page.viewport(width, 600);
+    await open({ mode: 'E', keyValues: 'SO-1140:' });
+    await press('Next');
+    await vi.waitFor(() => expect(heading()).toBe('Lines'));
+  };
+  await lines(800);
+  expect(find('Select')).toBeDefined();
+  await press('Abort');
+  await lines(200);
+  expect(find('Select')).toBeUndefined();
+  await press('More');
+  await press('Select');
+  await vi.waitFor(() => expect(heading()).toBe('Select'));
+  await page.viewport(390, 844);
 });
 
 test('keys go on at the line behind one that was deleted', async () => {

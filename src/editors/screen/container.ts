@@ -93,6 +93,9 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { objName, start, editorId, mode } = this.current;
     return { objName, objType: start.entry.objType.toUpperCase(), editorId, mode };
   }
+  get isUnsaved(): boolean {
+    return this.current.isChanged;
+  }
 
   /** Starts the first call. A transaction that does not open leaves no empty screen, and what was typed is kept. */
   async show(): Promise<void> {
@@ -215,18 +218,24 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
     const hasPrevious = isAtMainForm && details.getPreviousForm(place.formNo) !== null;
     const hasNext = isAtMainForm && details.getNextForm(place.formNo) !== null;
-    const footer = this.commands.create([
-      [2, 'Previous', hasPrevious, () => this.go(() => session.way.previous(), false)],
-      [2, 'Delete', isOwnRow && !isTax, () => this.deleteRow()],
-      [3, 'Add', isOwnList && !isTax, () => this.go(() => session.rows.add())],
-      [3, 'Select', isOwnList && mayChoose, () => this.go(() => openSelection(session))],
-      [3, 'More', choices.size > 0, (button) => offerChoices(choices, button, (run) => void this.go(run, false))],
-      [1, 'Next', hasNext, () => this.go(() => session.way.next())],
-      [1, 'Finish', isAtMainForm && !isReadOnly && canFinish, () => this.go(() => this.finish())],
-    ]);
-    const bar = new NavigationGrid(3);
-    for (const [slot, buttons] of footer) bar.setWidget(buttons, slot);
-    this.setFooter(footer.size ? bar : null);
+    const select = () => openSelection(session);
+    const drawFooter = (maySelect: boolean, more: Choices) => {
+      const footer = this.commands.create([
+        [2, 'Previous', hasPrevious, () => this.go(() => session.way.previous(), false)],
+        [2, 'Delete', isOwnRow && !isTax, () => this.deleteRow()],
+        [3, 'Add', isOwnList && !isTax, () => this.go(() => session.rows.add())],
+        [3, 'Select', maySelect, () => this.go(select)],
+        [3, 'More', more.size > 0, (button) => offerChoices(more, button, (run) => void this.go(run, false))],
+        [1, 'Next', hasNext, () => this.go(() => session.way.next())],
+        [1, 'Finish', isAtMainForm && !isReadOnly && canFinish, () => this.go(() => this.finish())],
+      ]);
+      const bar = new NavigationGrid(3);
+      for (const [slot, buttons] of footer) bar.setWidget(buttons, slot);
+      this.setFooter(footer.size ? bar : null);
+      // Five buttons are too many for one row of a small phone.
+      if (maySelect && more.size && bar.isWrapped) drawFooter(false, new Map([['Select', select], ...more]));
+    };
+    drawFooter(isOwnList && mayChoose, choices);
     this.commands.settle(this.abortButton, this.backButton);
   }
 
@@ -257,7 +266,10 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { current: session } = this;
     const finished = await session.finish();
     if (this.disposed || !(await this.comeBack(finished !== null))) return;
-    if (!finished) return this.tell('Not sent. Everything you have entered is still here, and you can finish again.');
+    if (!finished) {
+      const outcome = session.isOutcomeUnknown ? 'It may have been carried out.' : 'Not sent.';
+      return this.tell(`${outcome} Everything you have entered is still here, and you can finish again.`);
+    }
     this.isFinished = true;
     this.commands.clear();
     if (finished.tranId && session.details.object?.successMessage) return showSuccessPage(this, finished);
@@ -288,7 +300,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   /** Whoever is at something else by now decides whether he wants to see how it has ended. */
   private async comeBack(isDone: boolean): Promise<boolean> {
     if (!this.screenKey || this.element.isConnected) return true;
-    const news = `${this.title} ${isDone ? 'has ended.' : 'could not be carried out.'}`;
+    const outcome = this.current.isOutcomeUnknown ? 'may have been carried out.' : 'could not be carried out.';
+    const news = `${this.title} ${isDone ? 'has ended.' : outcome}`;
     if (!(await VeltoAlertBox.getInstance().showConfirm(news, '', 'Show', isDone ? 'Close' : 'Discard'))) {
       this.dispose();
       return false;

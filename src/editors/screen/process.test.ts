@@ -90,6 +90,7 @@ test('nobody waits for what the server has forgotten', async () => {
   suite.company.openEditors.clear();
   suite.breakLines();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringContaining('look first whether')));
+  await shows('It may have been carried out.');
   await press('Abort');
 });
 

@@ -59,6 +59,7 @@ function waitForEnd(session: EditorSession, id: string): Promise<string> {
     // It was restarted, for instance. To wait on would be in vain.
     const forget = () => {
       stops.forEach((stop) => stop());
+      session.isOutcomeUnknown = true;
       const words =
         'The server does not know any more how this has ended. Please look first whether it was carried out.';
       reject(new SuiteFailure('answer', { words }));
@@ -94,6 +95,7 @@ function waitForEnd(session: EditorSession, id: string): Promise<string> {
 /** Runs a process to its end. Rejects when it was not started, or has failed: it can be started again. */
 export async function finishProcess(session: EditorSession): Promise<FinishAnswer> {
   const id = String(getRandomNumber());
+  session.isOutcomeUnknown = false;
   const started = await start(session, id);
   let dataXml: string;
   if (started.state === 'ended') dataXml = started.dataXml;

@@ -13,6 +13,9 @@ import { DeviceSide } from './device.ts';
 import type { EditorSession } from './session.ts';
 import { writeRows, writeStep, type Step } from './step.ts';
 
+/** So long, in milliseconds, the server may take where the user can go on without its answer. */
+const patience = 20_000;
+
 /**
  * The suite's part in an open transaction: it works out what follows from each step. Where it can't be reached, the
  * device answers for an object that may be worked on offline, and the server catches up later.
@@ -63,7 +66,7 @@ export class ServerSide {
     return readTransaction(text);
   }
 
-  private async send(step: Step, quiet = false): Promise<string> {
+  private async send(step: Step, quiet = false, signal?: AbortSignal): Promise<string> {
     const { session, device } = this;
     const finishes = step.action === 'finish';
     const text = await askSuite({
@@ -77,6 +80,7 @@ export class ServerSide {
       needsPosition: true,
       finishes,
       quiet,
+      signal,
     });
     if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has refused this step.');
     return text;
@@ -85,7 +89,7 @@ export class ServerSide {
   /** Null where the server gives no answer. The user need not hear of it, as the device has one too. */
   private async tryAsk(step: Step, device: DeviceSide): Promise<TransactionAnswer | null> {
     if (!(await isServerInReach())) return null;
-    const text = await whileBusy(() => this.send(step, true)).catch((error) => {
+    const text = await whileBusy(() => this.send(step, true, AbortSignal.timeout(patience))).catch((error) => {
       const reason = error instanceof SuiteFailure ? error.reason : null;
       if (reason === 'network' || reason === 'answer') return null;
       if (reason !== 'errors') throw error;
@@ -119,7 +123,8 @@ export class ServerSide {
       NO_OF_FORMS: details.forms.length,
     };
     try {
-      const text = await askSuite({ servlet: wizardServlet, method: 'POST', parameters, quiet: true });
+      const signal = AbortSignal.timeout(patience);
+      const text = await askSuite({ servlet: wizardServlet, method: 'POST', parameters, quiet: true, signal });
       this.isBehind = text.trim() !== 'Success';
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;

@@ -335,6 +335,17 @@ describe('without a network', () => {
     expect([saved[0]!.values.reference, saved.length]).toEqual(['less', lines.length]);
   });
 
+  test('a server that takes too long is not waited for', async () => {
+    const session = await open('sales_order', {}, offline);
+    // The device knows the forms that it has seen.
+    await fillOrder(session);
+    await session.way.previous();
+    suite.try('never', { match: 'ACTION=next' });
+    const shortly = AbortSignal.timeout(50);
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(shortly);
+    expect([await session.way.next(), session.way.place.formNo]).toEqual([true, 2]);
+  });
+
   test('what the device does not know of a record stays as it is', async () => {
     const session = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
     session.fields.fill({ 'Detail1.1.reference': 'short' });

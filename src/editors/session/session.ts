@@ -63,6 +63,8 @@ export class EditorSession {
   isChanged = false;
   /** The user has to sign in again, and goes on with it then. */
   isLaidAside = false;
+  /** Its process has begun, and the server cannot tell any more whether it was carried out. */
+  isOutcomeUnknown = false;
   private isOpen = false;
 
   /** Rows of all forms. Pages read them; they set values through `fields`. */

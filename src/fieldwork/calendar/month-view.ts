@@ -72,7 +72,7 @@ export class MonthView extends CalendarPage {
     const told = [
       `${dayName(day)} ${day.getDate()} ${dayText(day).slice(3)}`,
       holiday,
-      count ? `${count} entries` : '',
+      count ? `${count} ${count === 1 ? 'entry' : 'entries'}` : '',
     ];
     const label = h(
       'button',

@@ -87,8 +87,12 @@ export class Brands extends Panel {
       if (!this.disposed) playback.askFeedback();
     } catch (error) {
       writeLog(messageOf(error));
-      if (error instanceof SuiteFailure && error.isKnown) return;
-      void VeltoAlertBox.getInstance().showAlert(`No presentation for selected Brand : ${row.brand.brand_name}.`);
+      const failure = error instanceof SuiteFailure ? error : null;
+      if (failure?.isKnown) return;
+      // There may be one, which does not come now.
+      const reason = failure && failure.answer?.status !== 404 ? `\n${failure.message}` : '';
+      const { brand_name: name } = row.brand;
+      void VeltoAlertBox.getInstance().showAlert(`No presentation for selected Brand : ${name}.${reason}`);
     } finally {
       this.isOpening = false;
     }

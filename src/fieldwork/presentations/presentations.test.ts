@@ -69,7 +69,8 @@ test('a presentation that was played before plays without a network; what was sa
   state.offline = true;
   play('Linden Tea');
   const alert = vi.mocked(VeltoAlertBox.getInstance().showAlert);
-  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith('No presentation for selected Brand : Linden Tea.'));
+  const told = /^No presentation for selected Brand : Linden Tea\.\nThis functionality requires network/;
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringMatching(told)));
   play('Harbour Oats');
   await find('.contentPluginPopup canvas');
   (await find('.contentPluginPopup .icon-back')).click();

@@ -4,7 +4,13 @@ import './presentations.css';
 
 /** Asks for what the customer has said to a presentation. */
 export class VisualAidPlayer extends DialogPopup {
-  private readonly text = h('textarea', { class: 'loginText', id: 'feedbackText', rows: 4, maxlength: 500 });
+  private readonly text = h('textarea', {
+    class: 'loginText',
+    id: 'feedbackText',
+    rows: 4,
+    maxlength: 500,
+    required: true,
+  });
   private readonly button = h('button', { type: 'submit' }, 'Submit');
 
   constructor(

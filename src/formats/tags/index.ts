@@ -1,5 +1,5 @@
 import { h, Widget } from '../../kit/index.ts';
-import { Tokens, type FormatField, type FormatView } from '../../widgets/index.ts';
+import { splitPastedLines, Tokens, type FormatField, type FormatView } from '../../widgets/index.ts';
 import './tags.css';
 
 /** A tag as the field keeps it: "type:2:Call back". Its words hold no separators. */
@@ -48,6 +48,7 @@ export class TagInput extends Widget implements FormatView {
     this.box = h('input', { class: 'inputTag formatText', 'aria-label': `Add to ${label}`, placeholder });
     if (readOnly) return;
     this.element.append(this.box);
+    splitPastedLines(this.box, ',');
     this.box.addEventListener('input', () => this.box.value.includes(',') && this.add(true));
     this.box.addEventListener('change', () => this.add(false));
     this.box.addEventListener('keydown', (event) => {

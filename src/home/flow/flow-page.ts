@@ -1,11 +1,14 @@
 import { messageOf, type AppScreen } from '../../base/index.ts';
-import { flowServlet, readFlow } from '../../contract/index.ts';
+import { flowServlet, readFlow, type RowValues } from '../../contract/index.ts';
 import { h, ServedPage, type PageFunction } from '../../kit/index.ts';
 import { askSuite, failureText } from '../../net/index.ts';
 import { objectNews } from '../../objects/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { createObjActions, loadRowData, WallToWallPanel } from '../../widgets/index.ts';
 import './flow.css';
-import { createObjActions, loadRowData } from './record-actions.ts';
+
+/** Opens the menu of a transaction on a page of the suite, beside the tap. */
+export const openMenuAt = (refId: string, objName: string, x: number, y: number, state: RowValues): Promise<void> =>
+  createObjActions(refId, objName, { left: x - 215, top: y + 20 }, state);
 
 /** The menus that the page itself has for a transaction. */
 const openMenu = 'showObjAction';
@@ -81,7 +84,7 @@ class VeltoTransFlow extends WallToWallPanel {
       const state: Record<string, string> = {};
       // Column, value that marks it, and the transaction's own value, for each state.
       for (let at = 0; at + 2 < told.length; at += 3) if (told[at]) state[told[at] as string] = told[at + 2] as string;
-      void createObjActions(refId, objName, { x: event.clientX, y: event.clientY }, state);
+      void openMenuAt(refId, objName, event.clientX, event.clientY, state);
     },
   } as unknown as Record<string, PageFunction>;
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
@@ -46,6 +47,12 @@ test('the menu is walked level by level, and an entry leads to its object', asyn
   await vi.waitFor(() => expect(opened).toMatchObject([['feed', { objName: 'customer' }]]));
   press('Back');
   expect(textOf('.titleLabel')).toBe('Sales');
+});
+
+test('a double tap on a folder opens nothing that comes up under the finger', async () => {
+  await openMenu();
+  await page.getByRole('button', { name: 'Goods' }).dblClick();
+  expect([rows()[0], opened]).toEqual(['Items', []]);
 });
 
 test("a new session sees the device's copy of the menu, until the server has told its own", async () => {

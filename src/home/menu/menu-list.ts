@@ -1,7 +1,7 @@
 import { mdiArrowUp } from '@mdi/js';
 import { preloadScreen } from '../../base/index.ts';
 import { getParentMenuId, type MenuEntry, type MenuTree } from '../../contract/index.ts';
-import { h, icon, Panel, TouchWidget } from '../../kit/index.ts';
+import { h, icon, keepFingersOff, Panel, TouchWidget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { applicationLabel, findApplicationGroup, type ApplicationGroup } from './application-group.ts';
 import { offerActions } from './entry-actions.ts';
@@ -86,8 +86,9 @@ export class MenuList extends MenuRows {
   }
 
   protected override choose(entry: MenuEntry): void {
-    if (isFolder(entry)) this.openFolder(entry);
-    else super.choose(entry);
+    if (!isFolder(entry)) return super.choose(entry);
+    this.openFolder(entry);
+    keepFingersOff([this.element]);
   }
 
   private drawPath(): void {

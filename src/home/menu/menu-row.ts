@@ -42,13 +42,14 @@ export class MenuRow extends Panel {
     this.text.append(h('span', { class: 'menu-row-more', role: 'status' }, words));
   }
 
-  /** Marks the entry whose object is open beside the menu. */
-  tellWhatIsOpen(open: ShownObject | null): void {
+  isFor(open: ShownObject | null): boolean {
     const { objName, objType } = this.entry;
     // A calendar and the map of its visits are two entries of one object.
     const isMap = (type = '') => equalsIgnoreCase(type.trim(), 'M');
-    const isSame = objName === open?.objName && isMap(objType) === isMap(open.objType);
-    const isOpen = isSame && isForAdding(this.entry) === (open.mode === 'A');
+    return objName === open?.objName && isMap(objType) === isMap(open.objType);
+  }
+
+  mark(isOpen: boolean): void {
     const button = this.element.querySelector('.menu-row');
     if (button) button.ariaCurrent = isOpen ? 'true' : null;
   }

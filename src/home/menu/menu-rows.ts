@@ -4,6 +4,7 @@ import { h, Panel, Widget } from '../../kit/index.ts';
 import { VeltoParentSplitPanel } from '../../widgets/index.ts';
 import { MenuRow } from './menu-row.ts';
 import './menu.css';
+import { isForAdding } from './menu.ts';
 import { openMenuEntry } from './open-entry.ts';
 
 interface MenuNews {
@@ -21,11 +22,7 @@ export abstract class MenuRows extends Panel {
 
   constructor(protected readonly title: string) {
     super(h('ul', { class: 'menu-rows' }));
-    this.onDispose(
-      this.pages.events.on('page', () => {
-        for (const row of this.children) if (row instanceof MenuRow) row.tellWhatIsOpen(this.pages.openObject);
-      }),
-    );
+    this.onDispose(this.pages.events.on('page', () => this.markOpen()));
   }
 
   /** Shows what there is, where it doesn't show already. */
@@ -33,8 +30,17 @@ export abstract class MenuRows extends Panel {
 
   protected addRow(entry: MenuEntry): MenuRow {
     const row = this.add(new MenuRow(entry, this.title, () => this.choose(entry)));
-    row.tellWhatIsOpen(this.pages.openObject);
+    this.markOpen();
     return row;
+  }
+
+  /** Marks the entry whose object is open beside the menu; for a new transaction that for adding, if there is one. */
+  private markOpen(): void {
+    const { openObject } = this.pages;
+    const rows = this.children.filter((row) => row instanceof MenuRow);
+    const ofObject = rows.filter((row) => row.isFor(openObject));
+    const exact = ofObject.filter(({ entry }) => isForAdding(entry) === (openObject?.mode === 'A'));
+    for (const row of rows) row.mark((exact.length ? exact : ofObject).includes(row));
   }
 
   protected choose(entry: MenuEntry): void {

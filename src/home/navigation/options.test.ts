@@ -10,7 +10,7 @@ import { MenuEntry } from '../../contract/index.ts';
 const state = VeltoGlobal.getInstance();
 
 contribute();
-defineDoubles('feed', 'favourites', 'workflow', 'dashboard', 'social');
+defineDoubles('feed', 'editor', 'favourites', 'workflow', 'dashboard', 'social');
 
 beforeEach(() => {
   beginSession();
@@ -45,6 +45,7 @@ test.each([
   ['EXP.SFA.1.0.0.0.0', [], 'Sales'],
   ['MNU.SFA.1.0.0.0.0~SFA.1.2.0.0.0', [['feed', expect.objectContaining({ objName: 'customer' })]], 'feed'],
   ['item', [['feed', expect.objectContaining({ objName: 'item' })]], 'feed'],
+  ['item:A:1', [['editor', expect.objectContaining({ objName: 'item' }), { mode: 'V', keyValues: 'A:1' }]], 'editor'],
   ['nothing known', [], 'Home'],
 ])('the path %s', async (path, screens, shown) => {
   state.homeTitle = 'Home';

@@ -9,7 +9,7 @@ import {
   type Screens,
 } from '../../base/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { userMenu } from '../../objects/index.ts';
+import { findEntry, userMenu } from '../../objects/index.ts';
 import { createMVeltoEditorPanel, notImplemented } from '../object/index.ts';
 import { VeltoExpFeedGen } from '../menu/menu.ts';
 
@@ -103,16 +103,25 @@ function readSocialTarget(text: string): Screens['social'][1] {
 async function openByName(objName: string): Promise<AppScreen | null> {
   VeltoConstants.pendingObjName = '';
   // Without a menu the home shows, and the explorer tells why.
-  await VeltoExpFeedGen.getInstance()
+  const menu = await VeltoExpFeedGen.getInstance()
     .get()
     .catch(() => null);
   const entry = userMenu.find(objName);
-  return entry ? createMVeltoEditorPanel(entry) : null;
+  if (entry) return createMVeltoEditorPanel(entry);
+  if (menu) plainAlert(`Your menu has no ${objName}.`);
+  return null;
+}
+
+/** "sales_order:SO-1140" */
+async function openRecord(path: string): Promise<AppScreen> {
+  const objName = path.slice(0, path.indexOf(':'));
+  return openScreen('editor', await findEntry(objName), { mode: 'V', keyValues: path.slice(objName.length + 1) });
 }
 
 /**
- * Opens what a path names: four letters for a part of the app, behind them an item in it, or the name of an object.
- * Notifications, the native shell and the end of a session leave such paths. Null when it leads nowhere.
+ * Opens what a path names: four letters for a part of the app, behind them an item in it, or the name of an object,
+ * behind it ":" and the key of a record. Notifications, the native shell and the end of a session leave such paths.
+ * Null when it leads nowhere.
  */
 export async function redirect(path: string, argument = ''): Promise<AppScreen | null> {
   const [prefix, rest] = [path.slice(0, 4), path.slice(4)];
@@ -136,7 +145,8 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
       return null;
   }
   const wanted = all.find((one) => one.prefix === prefix);
-  return wanted ? openOption(wanted, rest) : openByName(path);
+  if (wanted) return openOption(wanted, rest);
+  return path.includes(':') ? openRecord(path) : openByName(path);
 }
 
 /** The option that the user has chosen last. */

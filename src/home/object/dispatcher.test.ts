@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { defineScreen, openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { MenuEntry } from '../../contract/index.ts';
+import { componentCopies, dashboardCopyKey, MenuEntry } from '../../contract/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { alerts, beginSession, defineDoubles, opened } from '../for-tests.ts';
@@ -50,6 +50,16 @@ test.each([
   state.offline = offline;
   await open(objType);
   expect([alerts, opened, state.currentScreen]).toMatchObject([[message], [], { title: 'Menu' }]);
+});
+
+test('a dashboard that was seen opens without a network', async () => {
+  state.offline = true;
+  await open('A', 'dashboard_sales');
+  localStorage.userName = 'MAYA';
+  componentCopies.put(dashboardCopyKey('sales'), '{}');
+  expect(opened).toEqual([]);
+  await open('A', 'dashboard_sales');
+  expect(opened).toEqual([['component', expect.objectContaining({ objName: 'dashboard_sales' })]]);
 });
 
 test('a screen whose code is out of reach says so in plain words, and opens at the next try', async () => {

@@ -10,13 +10,19 @@ import {
   writeLog,
   type AppScreen,
 } from '../../base/index.ts';
-import type { MenuEntry } from '../../contract/index.ts';
+import { componentCopies, dashboardCopyKey, dashboardOf, type MenuEntry } from '../../contract/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
 import { getScreenName, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 
 export const notImplemented = 'This feature is not yet implemented in mobile edition.';
+
+/** A dashboard that was seen shows as it was then, on a computer too. */
+function wasSeen({ objName }: MenuEntry): boolean {
+  const dashboard = dashboardOf(objName);
+  return dashboard !== null && componentCopies.get(dashboardCopyKey(dashboard)) !== null;
+}
 
 /** Types that cannot do without a network, unless their object can, with what the user is told. */
 const networkOnly: Record<string, string> = {
@@ -48,7 +54,7 @@ export const openEditor = (entry: MenuEntry, start?: ObjectStart): Promise<AppSc
 async function dispatch(entry: MenuEntry, start?: ObjectStart): Promise<AppScreen | null> {
   const type = entry.objType.trim().toUpperCase();
   const name = getScreenName(entry);
-  const needsNetwork = isOffline() && !isTrue(entry.isOfflineEnabled);
+  const needsNetwork = isOffline() && !isTrue(entry.isOfflineEnabled) && !wasSeen(entry);
   const refusal = name && isScreenDefined(name) ? needsNetwork && networkOnly[type] : notImplemented;
   if (!name || refusal) {
     plainAlert(refusal || notImplemented);

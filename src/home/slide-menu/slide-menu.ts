@@ -1,6 +1,6 @@
 import { mdiAccountGroup, mdiClose, mdiCompass, mdiInbox, mdiViewDashboard } from '@mdi/js';
 import { isScreenDefined, openScreen, VeltoConstants } from '../../base/index.ts';
-import { DialogPopup, h, icon, onPointer, Panel, Slot, type Widget } from '../../kit/index.ts';
+import { DialogPopup, h, icon, keepFingersOff, onPointer, Panel, Slot, type Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure } from '../../net/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
 import { FavouritesList } from '../menu/favourites-list.ts';
@@ -154,5 +154,9 @@ class VeltoSlideMenuPanel extends DialogPopup {
 
 /** Opens the menu, once. */
 export function openSlideMenu(): void {
-  if (!slidePopups.has(keyOf())) new VeltoSlideMenuPanel().show();
+  if (slidePopups.has(keyOf())) return;
+  const menu = new VeltoSlideMenuPanel();
+  menu.show();
+  // Its Close button comes by under the finger that has opened it.
+  keepFingersOff([menu.element]);
 }

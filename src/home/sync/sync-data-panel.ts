@@ -10,7 +10,10 @@ export async function startSync(): Promise<void> {
   const box = VeltoAlertBox.getInstance();
   if (isOffline()) return box.showAlert(connectFirst);
   try {
-    debugLog(`onSuccess :: result : [${(await sync()).size}]`);
+    const { size } = await sync();
+    debugLog(`onSuccess :: result : [${size}]`);
+    if (!size && (await listKept()).length)
+      await box.showAlert('What is open in an editor is sent when it is finished there.');
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
     // What the server refused stands in its row.

@@ -45,7 +45,7 @@ export class DecisionPopup extends DialogPopup {
     const { name } = decisions[kind];
     this.heading.textContent = `${name}?`;
     const reasons = entry.reasons[kind].map((reason) =>
-      h('button', { type: 'button', class: 'workflow-reason', onclick: () => this.take(reason) }, reason),
+      h('button', { type: 'button', class: 'chip', onclick: () => this.take(reason) }, reason),
     );
     const asksPassword = entry.needsPassword === 'Y';
     const form = h(

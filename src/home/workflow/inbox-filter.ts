@@ -27,7 +27,7 @@ export class VeltoWorkflowFilter extends EntryPopup {
       const box = h('input', { type: 'checkbox', value });
       box.checked = checked;
       const badge = h('span', { class: 'count-badge' }, String(count));
-      return [box, h('label', { class: 'workflow-choice' }, box, h('span', {}, label), badge)] as const;
+      return [box, h('label', { class: 'flexTableLbl' }, box, h('span', {}, label), badge)] as const;
     };
     const [all, allRow] = check('Select All', entries.length, !question.groups.length);
     const rows = groups.map(([name, count]) => check(labels.get(name)!, count, isChosen(name), name));

@@ -1,7 +1,7 @@
 import { mdiDotsVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
 import { debugLog, messageOf, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { MenuEntry, type SignKind, type WorkflowEntry } from '../../contract/index.ts';
-import { h, icon, PopupOptions, Widget } from '../../kit/index.ts';
+import { h, icon, PopupOptions, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import '../feed/feed.css';
 import { menuPicture } from '../menu/menu-picture.ts';
@@ -166,9 +166,11 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
   /** Opens the entry of a notification or a path. */
   async openEntry(refId: string): Promise<void> {
     await this.inbox.refresh();
-    const entry = this.inbox.entries.find((one) => one.refId === refId);
+    const { entries, failure, isOffline } = this.inbox;
+    const entry = entries.find((one) => one.refId === refId);
     if (entry) openApproval(entry, this);
-    else debugLog(`${refId} no longer waits`);
+    // Where the inbox could not be asked, it says so itself.
+    else if (!failure && !isOffline) await VeltoAlertBox.getInstance().showAlert(`${refId} no longer waits for you.`);
   }
 }
 

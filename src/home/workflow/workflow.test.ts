@@ -145,6 +145,16 @@ test('after the last entry the user hears that nothing is pending, and the inbox
   expect(find('.workflow-note').textContent).toBe('Nothing waits for you.');
 });
 
+test('a notification of an entry that is settled says so; without a network the inbox tells that', async () => {
+  const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+  await openScreen('workflow', 'Workflow', 'L-1');
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledExactlyOnceWith('L-1 no longer waits for you.'));
+  suite.network = false;
+  (await openScreen('workflow', 'Workflow', 'L-1')).enter();
+  await vi.waitFor(() => expect(find('.workflow-note').textContent).toContain('You are offline'));
+  expect(alert).toHaveBeenCalledOnce();
+});
+
 test('the inbox finds by words, object, sender and day, and ends with its session', async () => {
   await openInbox();
   const { entries } = inbox();

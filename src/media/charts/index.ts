@@ -24,6 +24,8 @@ export interface Drawing {
   series: ChartSeries[];
   /** The series of one label stand on each other. */
   stacked?: boolean;
+  /** Of slices and bars, where they have the theme's colours. */
+  opacity?: number;
   /** Writes each value beside its mark. */
   values?: boolean;
   /** A text in the middle of a doughnut. */

@@ -71,14 +71,15 @@ function heat(drawing: Drawing): Record<string, unknown> {
 function coloursOf(drawing: Drawing, place: number, count: number): Record<string, unknown> {
   if (isRound(drawing)) {
     const colours = Array.from({ length: count }, (_, index) => chartColour(index));
-    const backgroundColor = drawing.kind === 'polarArea' ? colours.map((colour) => shade(colour, 0.7)) : colours;
+    const opacity = drawing.opacity ?? (drawing.kind === 'polarArea' ? 0.7 : 1);
+    const backgroundColor = colours.map((colour) => shade(colour, opacity));
     return { backgroundColor, borderColor: '#fff', borderWidth: 1 };
   }
   if (drawing.kind === 'matrix') return heat(drawing);
   const colour = chartColour(place);
   const isFilled = drawing.kind === 'bar' || drawing.kind === 'horizontalBar';
   return {
-    backgroundColor: isFilled ? colour : shade(colour, drawing.kind === 'line' ? 0.15 : 0.4),
+    backgroundColor: shade(colour, isFilled ? (drawing.opacity ?? 1) : drawing.kind === 'line' ? 0.15 : 0.4),
     borderColor: colour,
     pointBackgroundColor: colour,
     borderWidth: isFilled ? 0 : 2,
@@ -231,7 +232,12 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const count = series.reduce((sum, { data }) => sum + data.length, 0);
   const isStill = count > mostGrowing || matchMedia('(prefers-reduced-motion: reduce)').matches;
   const isLying = kind === 'horizontalBar';
-  const ticks = { color: ink, callback: (value: string | number) => textOf(value, format) };
+  const tickOf = (value: string | number) => {
+    if (format || Math.abs(Number(value)) < 1e6) return textOf(value, format);
+    // Written out, it would take the chart's room.
+    return Number(value).toLocaleString(undefined, { notation: 'compact', maximumSignificantDigits: 4 });
+  };
+  const ticks = { color: ink, callback: tickOf };
   const numbers = { stacked, beginAtZero: true, grid: { color: line }, ticks };
   // Names beside lying bars get a third of the width. Names under others get their own place, or slanting a third of
   // the height. The tool tip has them whole.

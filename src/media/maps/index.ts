@@ -196,6 +196,8 @@ export class MapView extends Widget {
       alt: title,
       draggable: Boolean(moved),
       autoPan: true,
+      // At the same place, what only marks it lies under what can be pressed.
+      zIndexOffset: moved || tell ? 0 : -1000,
       interactive: Boolean(moved ?? tell),
       keyboard: Boolean(moved ?? tell),
     });

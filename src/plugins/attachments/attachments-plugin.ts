@@ -2,13 +2,11 @@ import { mdiPlus } from '@mdi/js';
 import { messageOf, writeLog } from '../../base/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
 import { h, icon, Panel, Widget } from '../../kit/index.ts';
-import { sheets } from '../../styles/index.ts';
 import {
   contentTypeOf,
   extensionOf,
   Handlers,
   isLocalId,
-  surroundings,
   type DoneEvent,
   type DoneHandler,
   type HandlerType,
@@ -46,7 +44,6 @@ export class AttachmentsPlugin implements Plugin {
   private stopListening = () => {};
 
   constructor() {
-    sheets.ContentPluginSheet.ensureInjected().catch((error) => surroundings().tell(error));
     this.content.addHandler({ onDone: (event) => this.onDone(event) });
     this.root.onDispose(() => this.stopListening());
     installBLEReconnect();

@@ -212,11 +212,15 @@ export class ContentCache {
     await nativeShell.files.remove(document.full_path);
   }
 
-  /** The server has it. The file goes on as a copy, under the id that it has there. */
+  /** The server has it. The file goes on as a copy, under the id that it has there; a full device keeps none. */
   async markSent(document: CachedDocument, docId: string): Promise<void> {
     const copy = { ...document, local_id: this.copyId(docId), sync_status: '1' as const };
-    await VeltoStorageIndexedDB.updateData(copy);
+    const isKept = await VeltoStorageIndexedDB.updateData(copy).then(
+      () => true,
+      () => false,
+    );
     await VeltoStorageIndexedDB.deleteData(document.local_id);
+    if (!isKept) await nativeShell.files.remove(document.full_path).catch(() => {});
     this.events.emit('sent', { localId: document.local_id, docId });
   }
 

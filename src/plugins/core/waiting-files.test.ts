@@ -81,6 +81,9 @@ test('on a full device copies make room, and what waits stays', async () => {
   full.mockRejectedValue(new Error('QuotaExceededError'));
   await expect(keep('late.txt', 'A1')).rejects.toThrow('This device has no room for the file.');
   expect(await waiting()).toEqual(['waits.txt', 'photo.txt']);
+  vi.spyOn(VeltoStorageIndexedDB, 'updateData').mockRejectedValue(new Error('QuotaExceededError'));
+  await syncLocalIds(['A1']);
+  expect([await arrived(), await waiting()]).toEqual([['waits.txt', 'photo.txt'], []]);
 });
 
 test('copies belong to one user and one document', async () => {

@@ -67,10 +67,12 @@ export class AddTask {
   /** Files that have arrived leave the selection. What failed stays, with the reason beside it. */
   async send(selection: Selection): Promise<void> {
     const files = [...selection.files];
+    const isPicture = this.options.IS_PROFILE_IMAGE;
+    // On a full device this throws, before any file shows as on its way.
+    const cachingId = isPicture ? null : this.findCachingId();
     for (const chosen of files) Object.assign(chosen, { fault: '', progress: 0 });
     selection.changed();
-    if (this.options.IS_PROFILE_IMAGE) return this.sendPicture(files[0]!, selection);
-    const cachingId = this.findCachingId();
+    if (isPicture) return this.sendPicture(files[0]!, selection);
     if (cachingId) await this.keep(files, selection, cachingId);
     else await this.upload(files, selection);
   }

@@ -1,12 +1,11 @@
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
-import { blankDocument, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
-import { getRandomNumber } from '../../base/index.ts';
+import type { DocumentEntry, DocumentType } from '../../contract/index.ts';
+import { getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { sheets } from '../../styles/index.ts';
 import {
   ContentCache,
   contentTypeOf,
-  extensionOf,
   findContentType,
   Handlers,
   isLocalId,
@@ -43,11 +42,6 @@ class NotePage extends Widget implements PopupPage {
   }
 }
 
-/** Documents that are given by name, beside any record. */
-class GivenDocuments extends RecordDocuments {
-  override async load(): Promise<void> {}
-}
-
 /** Adds documents to a record, shows them one after the other, replaces and deletes them: all in one popup. */
 export class ContentPlugin implements Plugin {
   private options: PluginOptions = {};
@@ -60,7 +54,8 @@ export class ContentPlugin implements Plugin {
   private caching = `A${getRandomNumber().toString(36)}`;
 
   constructor() {
-    sheets.ContentPluginSheet.ensureInjected().catch((error) => surroundings().tell(error));
+    // Lists of documents wear it too. Without it they can be used, and the popup asks for it again.
+    sheets.ContentPluginSheet.ensureInjected().catch((error) => writeLog(messageOf(error)));
   }
 
   init(options: PluginOptions): void {
@@ -99,18 +94,7 @@ export class ContentPlugin implements Plugin {
   }
 
   private get record(): RecordDocuments {
-    const { CONTENTS: contents } = this.options;
-    if (this.documents) return this.documents;
-    if (!contents?.length) return (this.documents = new RecordDocuments(this.options));
-    this.documents = new GivenDocuments(this.options);
-    this.documents.documents = contents.map(({ ID: id, NAME: name, PAGE_INFO: pages }) => ({
-      ...blankDocument,
-      id,
-      name,
-      fileType: extensionOf(name),
-      pages: typeof pages === 'string' ? pages : String((pages as { selectedPages?: string })?.selectedPages ?? ''),
-    }));
-    return this.documents;
+    return (this.documents ??= new RecordDocuments(this.options));
   }
 
   private openPopup(): DocumentPopup {
@@ -127,7 +111,11 @@ export class ContentPlugin implements Plugin {
   private start(waiting: string, build: (popup: DocumentPopup) => Promise<void>): Widget {
     const popup = this.openPopup();
     popup.open(new NotePage(waiting, this.leaves));
-    build(popup).catch((error) => {
+    const fill = async () => {
+      await sheets.ContentPluginSheet.ensureInjected();
+      if (this.popup === popup) await build(popup);
+    };
+    fill().catch((error) => {
       if (this.popup !== popup) return;
       this.close();
       surroundings().tell(error);

@@ -14,10 +14,12 @@ import {
 import { SuiteFailure } from '../../net/index.ts';
 import {
   ContentCache,
+  extensionOf,
   isLocalId,
   refuseServerError,
   surroundings,
   type CachedDocument,
+  type ContentEntry,
   type PluginOptions,
   type RecordPlace,
 } from '../core/index.ts';
@@ -39,10 +41,23 @@ const waitingEntry = (document: CachedDocument): DocumentEntry => ({
   createdAt: formatDate(new Date(document.timestamp), documentDate),
 });
 
+/** Answers on their way that hold for all records of an object: a page full of lists asks for each once. */
+const underway = new Map<string, Promise<string>>();
+
 function withoutNetwork(error: unknown): null {
   if (error instanceof SuiteFailure && error.reason === 'network') return null;
   throw error;
 }
+
+/** Documents that a host names itself, beside any record. */
+const readContents = (contents: ContentEntry[]): DocumentEntry[] =>
+  contents.map(({ ID: id, NAME: name, PAGE_INFO: pages }) => ({
+    ...blankDocument,
+    id,
+    name,
+    fileType: extensionOf(name),
+    pages: typeof pages === 'string' ? pages : String((pages as { selectedPages?: string })?.selectedPages ?? ''),
+  }));
 
 /**
  * The documents of one record: those that the server knows, and those that wait on the device. Without a network it
@@ -65,6 +80,7 @@ export class RecordDocuments {
     const { OBJ_NAME = '', REF_SERIES = '', REF_ID = '' } = options;
     this.place = { objName: OBJ_NAME.trim(), refSeries: REF_SERIES.trim(), refId: REF_ID.trim() };
     this.isNew = !this.place.refId;
+    this.documents = readContents(options.CONTENTS ?? []);
   }
 
   get servlet(): string {
@@ -96,12 +112,19 @@ export class RecordDocuments {
     return refuseServerError(answer);
   }
 
+  private askOnce(action: string): Promise<string> {
+    const key = `${action} ${this.place.objName}`;
+    const answer = underway.get(key) ?? this.ask(action).finally(() => underway.delete(key));
+    underway.set(key, answer);
+    return answer;
+  }
+
   /** Without a network, or where the server fails, what the device has noted of an earlier answer. */
-  private async askNoted<T>(action: string, name: string, read: (text: string) => T): Promise<T | null> {
+  private async askNoted<T>(name: string, read: (text: string) => T, ask: () => Promise<string>): Promise<T | null> {
     const { notes, isOffline } = surroundings();
     try {
       if (isOffline()) throw new SuiteFailure('network', { words: true });
-      const text = await this.ask(action);
+      const text = await ask();
       const answer = read(text);
       await notes.keep(name, text);
       return answer;
@@ -123,12 +146,19 @@ export class RecordDocuments {
    */
   async load(isNew = this.isNew): Promise<void> {
     this.isNew = isNew;
+    if (this.options.CONTENTS?.length) {
+      this.isLoaded = true;
+      return this.events.emit('change', this);
+    }
+    const askList = () => this.ask('DOCUMENT_GET_DATA');
+    const askTypes = () => this.askOnce('GET_ATT_CONFIG_DATA');
+    const askLimits = () => this.askOnce('FILE_RESTRICTION_DATA');
+    const readLimits = (text: string) => JSON.parse(text) as FileRestrictions;
     const [documents, configuration, restrictions, waiting] = await Promise.all([
-      isNew ? [] : this.askNoted('DOCUMENT_GET_DATA', this.listName, readDocuments).catch(withoutNetwork),
-      this.askNoted('GET_ATT_CONFIG_DATA', `attch_data_${this.place.objName}`, readConfiguration).catch(withoutNetwork),
-      this.askNoted('FILE_RESTRICTION_DATA', 'FILE_RESTRICTION_DATA', (text) => JSON.parse(text) as FileRestrictions)
-        // Without an answer the server judges for itself.
-        .catch(() => null),
+      isNew ? [] : this.askNoted(this.listName, readDocuments, askList).catch(withoutNetwork),
+      this.askNoted(`attch_data_${this.place.objName}`, readConfiguration, askTypes).catch(withoutNetwork),
+      // Without an answer the server judges for itself.
+      this.askNoted('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
       ContentCache.getInstance().listWaiting(this.place),
     ]);
     this.documents = [...(documents ?? []), ...waiting.map(waitingEntry)];
@@ -260,10 +290,14 @@ export class RecordDocuments {
     return { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: fileType, ENTERPRISE: ENTERPRISE!, MODULE: MODULE! };
   }
 
-  /** A document's file: from the device where it is there, else from the server, of which a copy stays. */
-  async read({ id, name, fileType }: DocumentEntry, signal?: AbortSignal): Promise<Blob> {
+  /**
+   * A document's file: from the device where it is there, else from the server, of which a copy stays. A bad copy, as
+   * of a broken answer, is replaced as soon as there is a network.
+   */
+  async read({ id, name, fileType }: DocumentEntry, signal?: AbortSignal, isCopyBad = false): Promise<Blob> {
     const cache = ContentCache.getInstance();
-    const known = await cache.read(id).catch(() => null);
+    const isRenewed = isCopyBad && !isLocalId(id) && !surroundings().isOffline();
+    const known = isRenewed ? null : await cache.read(id).catch(() => null);
     if (known) return known;
     if (isLocalId(id)) throw new Error(`${name} is not on the device any more.`);
     const parameters = this.questionFor(id, fileType);

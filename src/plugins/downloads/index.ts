@@ -1,7 +1,6 @@
-import { mdiDownload } from '@mdi/js';
 import { parseXml, VeltoGlobal } from '../../base/index.ts';
 import { deviceFolders, DeviceFileUtil } from '../../bridges/index.ts';
-import { h, icon, Widget } from '../../kit/index.ts';
+import { h, Widget } from '../../kit/index.ts';
 import { ContentPlugin } from '../documents/index.ts';
 
 export { copyToDevice, findDeviceCopy } from './device-copy.ts';
@@ -28,12 +27,12 @@ export class DownloadInfoPanel extends Widget {
 
   private constructor() {
     super(h('div', { class: 'containerOfDownloadInfo' }));
-    this.picture.append(icon(mdiDownload));
     this.element.append(h('div', {}, this.text, this.barPlace), h('div', {}, this.picture, this.percentPlace));
   }
 
   setInfoText(text: string): void {
     this.text.textContent = text;
+    this.element.hidden = !text;
   }
   showDownloadPicture(isShown: boolean): void {
     this.picture.hidden = !isShown;

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { defineScreen, type AppScreen, type ScreenName } from '../../base/index.ts';
-import type { LinkRequest } from '../../contract/index.ts';
+import { MenuEntry, type LinkRequest } from '../../contract/index.ts';
+import { userMenu } from '../../objects/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { formattedValue, groupArrayMain } from './page-glue/formatting.ts';
 import { pageFunctions } from './page-glue/index.ts';
@@ -103,8 +104,15 @@ test('documents come one after another, from the end of the list', async () => {
 
 test.each<[string, Partial<LinkRequest['linkInfo']>, string, ScreenName, object]>([
   ['a record', { TargetObject: 'sales_order' }, 'SO-1001:', 'editor', { mode: 'V', keyValues: 'SO-1001:' }],
-  ['a new record', { TargetObject: 'sales_order', LinkType: 4 }, '', 'editor', { mode: 'A', presets: { cust: 'C1' } }],
-  ['an object', { TargetObject: 'sales_order' }, '', 'object', { presets: { cust: 'C1' } }],
+  [
+    'a new record for the customer of a row, and with nothing else of it',
+    { TargetObject: 'sales_order', LinkType: 4, LinkArg: 'cust_code.1' },
+    'C1:',
+    'editor',
+    { mode: 'A', presets: { cust_code: 'C1' } },
+  ],
+  ['an object', { TargetObject: 'sales_order' }, '', 'object', { presets: {} }],
+  ['a report', { TargetObject: 'statement' }, '', 'object', { presets: expect.objectContaining({ cust: 'C1' }) }],
 ])('a link leads to %s', async (_, linkInfo, pkFieldValue, name, start) => {
   const opened = vi.fn();
   for (const screen of ['editor', 'object', 'componentDashboard'] as const)
@@ -112,10 +120,34 @@ test.each<[string, Partial<LinkRequest['linkInfo']>, string, ScreenName, object]
       opened(screen, ...args);
       return { screenKey: '', enter() {}, close() {} } as AppScreen;
     });
+  userMenu.entries = [MenuEntry.of({ objName: 'statement', objType: 'R', title: 'Statement' })];
   const link = { LinkType: '1', LinkTitle: 'Link', TargetObject: '', ...linkInfo };
-  const request = { linkInfo: link, pkFieldValue, objName: '', isAnyRowSelected: true, feedData: 'cust:C1' };
+  const request = {
+    linkInfo: link,
+    pkFieldValue,
+    objName: '',
+    isAnyRowSelected: true,
+    feedData: 'CUST:C1,ORDER_NO:SO-1',
+  };
   await Promise.all([invokeDashboardLink(request), invokeDashboardLink(request)]);
-  expect(opened).toHaveBeenCalledExactlyOnceWith(name, expect.objectContaining({ objName: 'sales_order' }), start);
+  expect(opened).toHaveBeenCalledExactlyOnceWith(name, expect.objectContaining({ objName: link.TargetObject }), start);
+});
+
+test('the documents of a record open with the first one, as soon as they are there', async () => {
+  const panel = document.createElement('div');
+  Object.assign(window, { getAttachmentsPluginUI: () => panel });
+  const opened = vi.fn();
+  for (const id of ['attachment-content', 'hiddenAttachDiv_'])
+    document.body.append(Object.assign(document.createElement('div'), { id }));
+  const tapped = document.createElement('a');
+  tapped.setAttribute('name', 'P1');
+  pageFunctions.showAttachment(tapped);
+  for (const name of ['first', 'second']) {
+    const onclick = () => opened(name);
+    panel.append(Object.assign(document.createElement('button'), { className: 'attachedFile', onclick }));
+  }
+  await vi.waitFor(() => expect(opened.mock.calls).toEqual([['first']]));
+  expect(document.getElementById('attachment-content')!.contains(panel)).toBe(true);
 });
 
 test('a row in a link', () => {

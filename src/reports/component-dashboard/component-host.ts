@@ -1,6 +1,6 @@
 import { VeltoConstants, type AppScreen } from '../../base/index.ts';
 import { ComponentElement, ComponentLoader } from '../../bridges/bundle/index.ts';
-import type { MenuEntry } from '../../contract/index.ts';
+import { dashboardOf, type MenuEntry } from '../../contract/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoCompMobReport } from './dashboard-report.ts';
 import { leaveForDashboard } from './way-back.ts';
@@ -10,7 +10,8 @@ export class VeltoComponentHost extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
 
-  constructor({ objName, objType, title }: MenuEntry) {
+  constructor(readonly object: MenuEntry) {
+    const { objName, objType, title } = object;
     super(title);
     // Generalised processes have one component, which is told its object.
     const name = objType.trim().toUpperCase() === 'J' ? 'generalized_process' : objName;
@@ -29,11 +30,7 @@ export class VeltoComponentHost extends WallToWallPanel {
   }
 }
 
-/** Entries of dashboards are marked by the beginning of their object's name. */
-const dashboardMark = 'dashboard_';
-
 export function openComponent(entry: MenuEntry): AppScreen {
-  const { objName, title } = entry;
-  if (!objName.startsWith(dashboardMark)) return new VeltoComponentHost(entry);
-  return new VeltoCompMobReport({ name: objName.replaceAll(dashboardMark, ''), title });
+  const name = dashboardOf(entry.objName);
+  return name === null ? new VeltoComponentHost(entry) : new VeltoCompMobReport({ name, title: entry.title }, entry);
 }

@@ -1,6 +1,6 @@
 import { messageOf, openScreen, plainAlert, VeltoConstants, type AppScreen, type Screens } from '../../base/index.ts';
 import { ComponentElement, DashboardLoader, FilterLoader, openComponentPopup } from '../../bridges/bundle/index.ts';
-import type { DashboardEvent } from '../../contract/index.ts';
+import type { DashboardEvent, MenuEntry } from '../../contract/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { offerPages } from './page-list.ts';
 import { leaveForDashboard } from './way-back.ts';
@@ -13,7 +13,10 @@ export class VeltoCompMobReport extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
 
-  constructor(private readonly dashboard: Screens['componentDashboard'][0]) {
+  constructor(
+    private readonly dashboard: Screens['componentDashboard'][0],
+    readonly object: MenuEntry | null = null,
+  ) {
     super(dashboard.title);
     const { name, pages } = dashboard;
     // A page of the app's own dashboard stands for it, so that the way home leads here again.

@@ -22,7 +22,7 @@ const chart: CreateBody = (place, tile) => {
   const { component, host } = tile;
   const onSelect = (rows: ReportRow[]) => (mark: ChartMark) => {
     const row = rowOfMark(component, rows, mark);
-    if (row) host.press(tile, row, mark.name);
+    if (row) host.press(tile, row, { column: mark.name });
   };
   const draw = async (rows: ReportRow[], width: number): Promise<void> => {
     const drawing = drawingOf(component, rows, width)!;
@@ -46,7 +46,7 @@ const india: CreateBody = (place, tile) => {
       const states = new Map(rows.map((row) => [labelOf(component, row), row]));
       const onSelect = (name: string) => {
         const row = [...states].find(([label]) => label.toLowerCase() === name.toLowerCase())?.[1];
-        if (row) host.press(tile, row, value?.title ?? '');
+        if (row) host.press(tile, row, { column: value?.title ?? '' });
       };
       return map.draw({
         title,
@@ -64,7 +64,7 @@ function leadOn(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
   if (!tile.leadsOn) return;
   element.tabIndex = 0;
   element.classList.add('cardTable');
-  const press = () => tile.host.press(tile, row);
+  const press = () => tile.host.press(tile, row, { element });
   element.addEventListener('click', press);
   element.addEventListener('keydown', (event) => {
     if (event.target !== element || !['Enter', ' '].includes(event.key)) return;

@@ -24,7 +24,8 @@ async function open(report = 'sales_overview'): Promise<WallToWallPanel> {
   return screen;
 }
 
-const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+/** Reports that the user will come back to wait in the page. */
+const find = (selector: string) => document.querySelector<HTMLElement>(`${selector}:not([hidden] *)`);
 const tile = (title: string) => find(`section[aria-label="${title}"]`)!;
 const sumOf = (title: string) => tile(title)?.querySelector('.titleValLabel')?.textContent;
 const button = (name: string) =>
@@ -101,11 +102,15 @@ test('a press opens what is behind it, and the way back leads over each report',
   await vi.waitFor(() => expect(tile('What they buy')?.querySelector('canvas')).toBeTruthy());
   await loaded();
   expect(screen.title).toBe(name);
+  expect(find('.report-title')!.textContent).toContain(`Customer: ${name}`);
   expect(asked().at(-1)!.get('cust_code')).toMatch(/^C\d+$/);
-  screen.onBack();
-  await vi.waitFor(() => expect(tile('Sales by region')?.querySelector('canvas')).toBeTruthy());
-  await loaded();
+  // Nothing lies behind the screen, but a report does.
+  expect(screen.backButton.hidden).toBe(false);
+  screen.backButton.click();
+  // What he had opened on the way is still open.
+  expect(find('section[aria-label^="Customers: "] td button')).toBe(customer);
   expect(screen.title).toBe('Sales');
+  expect(screen.backButton.hidden).toBe(true);
 });
 
 test('obligatory filters come first; nothing is asked until they are set', async () => {
@@ -117,10 +122,65 @@ test('obligatory filters come first; nothing is asked until they are set', async
   expect([button('Refresh'), button('Export to spreadsheet')]).toEqual([undefined, undefined]);
   expect(asked()).toHaveLength(0);
   button('Filter').click();
-  await userEvent.fill(find('.report-filter input')!, 'C1001');
+  await userEvent.fill(find('.report-filter input')!, 'albion');
+  await vi.waitFor(() => expect(find('.report-filter [role=option]')!.textContent).toContain('Albion Stores'));
+  await userEvent.keyboard('{Enter}');
   button('Done').click();
   await loaded();
   expect(asked()[0]!.get('cust_code')).toBe('C1001');
+});
+
+test('a dashboard that a tablet shows beside the menu does not ask before anybody has chosen it', async () => {
+  const { sales_overview: sales } = reports;
+  const { metaData } = sales!;
+  sales!.metaData = metaData.replace("display='N'", "display='Y'");
+  onTestFinished(() => void (sales!.metaData = metaData));
+  VeltoGlobal.getInstance().deviceType = 'Tablet';
+  const screen = (await openScreen('dashboard', 'Dashboard')) as WallToWallPanel;
+  onTestFinished(() => screen.close());
+  await vi.waitFor(() => expect(screen.element.textContent).toContain('Please choose'));
+  expect(find('.report-filter')).toBeNull();
+  await openScreen('dashboard', 'Dashboard', 1);
+  await vi.waitFor(() => expect(find('.report-filter')).toBeTruthy());
+});
+
+test('a filter that begins with two values keeps both, and takes others to them', async () => {
+  await open('key_accounts');
+  await loaded();
+  expect(asked()[0]!.get('cust_code')).toBe('C1001,C1002');
+  expect(find('.report-title')!.textContent).toContain('Albion Stores, Blue Anchor Deli');
+  button('Filter').click();
+  expect(find('.report-filter')!.textContent).toContain('Albion Stores, Blue Anchor Deli');
+  button('List of Customers').click();
+  await vi.waitFor(() => expect(find('[role=option]')).toBeTruthy());
+  [...document.querySelectorAll<HTMLElement>('[role=option]')][2]!.click();
+  [...document.querySelectorAll('button')].findLast((one) => one.textContent === 'Done')!.click();
+  button('Done').click();
+  await vi.waitFor(() => expect(asked().at(-1)!.get('cust_code')).toBe('C1001,C1002,C1003'));
+  await loaded();
+  expect(find('.report-title')!.textContent).toContain('Albion Stores, Blue Anchor Deli, Cedar & Sons');
+});
+
+test('a card offers what can be done with its record', async () => {
+  await open('key_accounts');
+  await loaded();
+  await userEvent.click(tile('Accounts').querySelector('[role=button]')!);
+  await vi.waitFor(() => expect(button('New order')).toBeTruthy());
+});
+
+test('a report that was left open overnight is about the new day', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 2, 10, 18), toFake: ['Date', 'setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await open();
+  await loaded();
+  const before = asked().length;
+  vi.advanceTimersByTime(60_000);
+  expect(asked()).toHaveLength(before);
+  vi.setSystemTime(new Date(2027, 2, 11, 8));
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(asked().at(-1)!.get('to_date')).toBe('11/03/2027'));
+  await loaded();
+  expect(find('.report-title')!.textContent).toContain('To: 11/03/2027');
 });
 
 test('without a network the kept figures show with their age, and others say that they are missing', async () => {
@@ -185,17 +245,23 @@ test("the day's summary counts what was entered on the device, once however ofte
   await vi.waitFor(() => expect(tile('Ordered today').textContent).toContain('No data found'));
 });
 
-test('figures of yesterday do not pass for those of today', async () => {
-  await open('my_day');
-  await loaded();
-  vi.useFakeTimers({ now: Date.now() + 24 * 3_600_000, toFake: ['Date'] });
+test('figures of yesterday do not pass for those of today, nor those of a month for the next one', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 2, 10, 9), toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  VeltoGlobal.getInstance().offline = true;
   await open('my_day');
   await loaded();
-  expect(tile('Today').textContent).toContain('No Network Coverage');
-  expect(tile('Today').querySelector('td')?.checkVisibility()).toBeFalsy();
-  expect(tile('This month').querySelector('td')).toBeTruthy();
+  VeltoGlobal.getInstance().offline = true;
+  const hasFigures = (title: string) => Boolean(tile(title).querySelector('td')?.checkVisibility());
+  for (const [now, ofMonth] of [
+    [new Date(2027, 2, 11, 9), true],
+    [new Date(2027, 3, 1, 9), false],
+  ] as const) {
+    vi.setSystemTime(now);
+    await open('my_day');
+    await loaded();
+    expect([hasFigures('Today'), hasFigures('This month')]).toEqual([false, ofMonth]);
+    expect(find('.report')!.textContent).toContain('No Network Coverage');
+  }
 });
 
 test("the app's own dashboard says when it could not be loaded, and tries again", async () => {

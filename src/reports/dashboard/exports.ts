@@ -3,6 +3,7 @@ import { DeviceFileUtil } from '../../bridges/index.ts';
 import { batchExportServlet, type ReportParts } from '../../contract/index.ts';
 import { writeSpreadsheet } from '../../media/index.ts';
 import { askSuite } from '../../net/index.ts';
+import { sheetOf } from '../data/sheet.ts';
 import type { ReportTile } from './tile.ts';
 
 /** "[Sales.today]" gives "Sales1735689600000.xlsx". */
@@ -10,18 +11,8 @@ const fileNameOf = (name: string): string => `${name.replace(/[[\]]/g, '').split
 
 /** Gives the user the tables of a report as a spreadsheet, one sheet for each component. */
 export async function exportToEXCEL(name: string, tiles: readonly ReportTile[]): Promise<void> {
-  const sheets = tiles.map(({ component, rows }) => {
-    const { labels = [], values = [], template, title } = component;
-    const known = new Map(values.map((value) => [value.column, value.title]));
-    const named = [...new Set([...labels, ...known.keys()])];
-    // A card's columns stand in its template.
-    const columns = named.length || !template ? named : Object.keys(rows[0] ?? {});
-    return {
-      name: title,
-      columns: columns.map((column) => known.get(column) || column),
-      rows: rows.map((row) => columns.map((column) => row[column] ?? null)),
-    };
-  });
+  if (!tiles.some(({ rows }) => rows.length)) throw new Error('There are no figures to export.');
+  const sheets = tiles.map(({ component, rows }) => sheetOf(component, rows));
   await DeviceFileUtil.handOut(await writeSpreadsheet(sheets), fileNameOf(name), 'MS_EXCEL');
 }
 

@@ -1,9 +1,17 @@
 import { addMonths } from 'date-fns';
 import { formatDate } from '../../base/index.ts';
-import type { PophelpRow, ScopeParameter, ScopeType } from '../../contract/index.ts';
+import type { PophelpAnswer, ScopeParameter, ScopeType } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
 import { cacheKey } from '../../objects/index.ts';
-import { EntryPopup, FieldValues, getReportPophelp, type InputField } from '../../widgets/index.ts';
-import { displayValue, missingOf, type ScopeValues } from '../data/scope.ts';
+import {
+  EntryPopup,
+  FieldValues,
+  getReportPophelp,
+  tellingColumns,
+  valueOfRow,
+  type InputField,
+} from '../../widgets/index.ts';
+import { codeOf, displayValue, missingOf, type ScopeValues } from '../data/scope.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 
 const kinds: Record<ScopeType, Parameter['kind']> = {
@@ -22,7 +30,15 @@ const months = (parameter: ScopeParameter): [string, string][] =>
     displayValue(parameter, value),
   ]);
 
-function parameterOf(scope: ScopeParameter): Parameter {
+async function listOf({ type, linkName, popHelp }: ScopeParameter, names: Map<string, string>): Promise<PophelpAnswer> {
+  const request = { ...popHelp!, formNo: 1, paramXml: '<Root></Root>' };
+  const answer = await getReportPophelp(request, cacheKey('REPORT_POPHELP'));
+  const [name = ''] = tellingColumns(answer);
+  for (const row of answer.rows) names.set(codeOf(linkName, valueOfRow(row, answer)), row[name] ?? '');
+  return { ...answer, multiple: type === '3' };
+}
+
+function parameterOf(scope: ScopeParameter, names: Map<string, string>): Parameter {
   const { name, description: label, type, required, options, popHelp } = scope;
   return {
     name,
@@ -32,9 +48,8 @@ function parameterOf(scope: ScopeParameter): Parameter {
     options: type === '6' ? months(scope) : options,
     // A text with commas keeps all that stands between them.
     isMultiple: type === '3',
-    list:
-      popHelp &&
-      (() => getReportPophelp({ ...popHelp, formNo: 1, paramXml: '<Root></Root>' }, cacheKey('REPORT_POPHELP'))),
+    list: popHelp && (() => listOf(scope, names)),
+    isListSearched: Boolean(popHelp),
   };
 }
 
@@ -44,22 +59,37 @@ const idOf = (name: string) => `Filter1.1.${name}`;
 export class VeltoDBRMobFilterCreator extends EntryPopup {
   private readonly values;
   private readonly fields: InputField[];
+  /** Under each look-up: what the codes in it stand for. */
+  private readonly notes: [ScopeParameter, HTMLElement][];
 
   constructor(
     private readonly scope: readonly ScopeParameter[],
     values: ScopeValues,
-    names: Map<string, string>,
+    private readonly names: Map<string, string>,
     private readonly finished: (values: ScopeValues) => void,
   ) {
     super('Filter');
-    this.values = Object.assign(new FieldValues(scope.map(({ name }) => [idOf(name), values[name] ?? ''])), {
-      recordPicked(_: string, record: PophelpRow) {
-        const [code = '', text = ''] = Object.values(record);
-        names.set(code, text);
-      },
+    const entries = scope.map(({ name }): [string, string] => [idOf(name), values[name] ?? '']);
+    this.values = new FieldValues(entries, () => this.tellNames());
+    this.fields = scope.map((one) =>
+      this.add(createParameterInput(parameterOf(one, names), idOf(one.name), this.values)),
+    );
+    this.notes = scope.flatMap((one, index) => {
+      if (!one.popHelp) return [];
+      const note = h('span', { class: 'uiPopUpTxtLabel', role: 'status' });
+      this.fields[index]!.element.append(note);
+      return [[one, note]];
     });
-    this.fields = scope.map((one) => this.add(createParameterInput(parameterOf(one), idOf(one.name), this.values)));
+    this.tellNames();
     this.element.classList.add('report-filter');
+  }
+
+  private tellNames(): void {
+    for (const [one, note] of this.notes) {
+      const value = this.values.getValue(idOf(one.name));
+      const text = displayValue(one, value, this.names);
+      note.textContent = text === value.replaceAll(',', ', ') ? '' : text;
+    }
   }
 
   protected override take(): boolean {

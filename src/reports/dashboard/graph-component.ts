@@ -1,16 +1,18 @@
 import { mdiExport, mdiFileExcelOutline, mdiFilterOutline, mdiRefresh } from '@mdi/js';
+import { isSameDay } from 'date-fns';
 import { buildQueryString, messageOf, plainAlert, whileBusy } from '../../base/index.ts';
 import type { ReportComponent, ReportRow } from '../../contract/index.ts';
-import { h, icon, Panel, type Popup } from '../../kit/index.ts';
+import { h, icon, keepFingersOff, Panel, type Popup } from '../../kit/index.ts';
 import { failureText, tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
+import { createObjActions } from '../../widgets/index.ts';
 import { textOf } from '../data/cells.ts';
 import { DrillChains } from '../data/drill-chain.ts';
 import { labelOf } from '../data/drawing.ts';
 import { getDashboardCompData, isSummary, type SourceAnswer } from '../data/loader.ts';
 import { readMetadata, type MetaDataDtl } from '../data/metadata.ts';
 import { getRefreshTimeText } from '../data/refresh-time.ts';
-import { firstValues, missingOf, setTitleOnFilterSubmit, type ScopeValues } from '../data/scope.ts';
+import { codeOf, firstValues, missingOf, setTitleOnFilterSubmit, type ScopeValues } from '../data/scope.ts';
 import { countChanges } from '../work-summary/works.ts';
 import './dashboard.css';
 import { exportToEXCEL, makeRequest } from './exports.ts';
@@ -18,108 +20,125 @@ import { VeltoDBRMobFilterCreator } from './filter-popup.ts';
 import { createLinkTip, createPersonPage } from './popups.ts';
 import { ReportTile, type TileHost, type TileSettings } from './tile.ts';
 
-/** A report on the way that the user has gone, as he has left it. */
-interface Step {
-  report: string;
-  /** Values for its filters from the report before, by the names of their links. */
-  linked: Record<string, string>;
+/** What a report begins with where another one has led to it. */
+export interface ReportStart {
+  /** Values for its filters, by the names of their links. */
+  linked?: Record<string, string>;
   /** What it is about there. */
   title?: string;
-  values?: ScopeValues;
-  /** The values are enough to ask for figures. */
-  isSet?: boolean;
-  view?: string;
+}
+
+export interface ReportSettings {
+  /** Where the report has a screen to itself, that tells its title. */
+  setTitle?(title: string): void;
+  /** Filters that must be set open by themselves. */
+  asksAtOnce?: boolean;
+  /** Opens another report. */
+  follow(report: string, start: ReportStart): void;
+  /** For a report that the user came to from another one. */
+  goBack?(): void;
+  /** What the codes in the filters stand for. */
+  names: Map<string, string>;
 }
 
 let places = 0;
 
-/** A report with its filters and views, and with those that the user has reached from it. */
+/** A report with its filters and views. */
 export class GraphComponent extends Panel implements TileHost {
-  private readonly way: Step[] = [];
   private metadata: MetaDataDtl | null = null;
   private tiles: ReportTile[] = [];
   private readonly chains = new DrillChains();
   private readonly answers = new Map<string, SourceAnswer>();
-  /** What the codes in the filters stand for. */
-  private readonly names = new Map<string, string>();
+  private readonly linked: Record<string, string>;
+  private title: string;
+  private readonly names: Map<string, string>;
+  /** Of the filters, once the user has set them. */
+  private chosen: ScopeValues | null = null;
+  /** The filters are enough to ask for figures. */
+  private isSet = false;
+  private view = '';
   private loading: Promise<void> = Promise.resolve();
+  /** What the components show, and when they were last asked for it. */
+  private question = '';
+  private askedAt = 0;
   private workSeen = 0;
   private popup: Popup | null = null;
   /** Ends with the load that it belongs to: what comes later is of no interest any more. */
   private load = new AbortController();
 
   private readonly head = h('div', { class: 'report-head' });
+  private readonly heading = h('p');
   private readonly refreshed = h('span', { class: 'refreshDateTime', 'aria-live': 'polite' });
   private readonly place = new Panel(h('div', { class: 'report-tiles' }));
 
-  /** Where the report has a screen to itself, that tells its title. */
   constructor(
-    report: string,
-    linked: Record<string, string> = {},
-    private readonly setTitle?: (title: string) => void,
+    private readonly report: string,
+    { linked = {}, title = '' }: ReportStart,
+    private readonly settings: ReportSettings,
   ) {
     super(h('div', { class: 'dbcontent report' }));
+    this.linked = linked;
+    this.title = title;
+    this.names = settings.names;
     this.element.append(this.head);
     this.add(this.place);
     this.onDispose(() => {
       this.load.abort();
       this.popup?.dispose();
     });
-    void this.goTo({ report, linked });
+    // Nothing else tells that another day has begun: the app may have slept, or stood open all night.
+    const look = () => !document.hidden && this.element.checkVisibility() && this.enter();
+    const clock = setInterval(look, 60_000);
+    this.onDispose(() => clearInterval(clock));
+    this.listen(document, 'visibilitychange', look);
+    void this.build();
   }
 
-  /** The user comes back to the report: he may have worked on the device meanwhile. */
+  /** The user comes back to the report: he may have worked on the device meanwhile, or another day has begun. */
   enter(): void {
     const isSummed = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
-    if (isSummed && this.tiles.length && this.workSeen !== countChanges()) void this.getData(false, true);
+    const isOld = (isSummed && this.workSeen !== countChanges()) || !isSameDay(this.askedAt, Date.now());
+    if (isOld && this.tiles.length) void this.getData();
   }
 
-  private get step(): Step {
-    return this.way.at(-1)!;
-  }
   private get scope() {
     return this.metadata?.parts.scope ?? [];
   }
-
-  /** Whether the user came to this report from another one. */
-  get canGoBack(): boolean {
-    return this.way.length > 1;
+  /** What the filters say. Where nobody has set them, "today" is each day another one. */
+  private get values(): ScopeValues {
+    return this.chosen ?? firstValues(this.scope, this.linked);
   }
 
-  /** Back to the report before, with the filters that it had. */
-  gotoPrevReport(): void {
-    this.way.pop();
-    void this.goTo(this.way.pop()!);
+  /** What comes under the finger has not been meant by the second tap of a double tap. */
+  private keepFingersOff(): void {
+    keepFingersOff([this.element]);
   }
 
-  private async goTo(step: Step): Promise<void> {
-    this.way.push(step);
-    this.metadata = null;
+  private async build(): Promise<void> {
     const { signal } = this.begin();
-    this.head.replaceChildren();
+    // Nobody has to wait for it to go back.
+    if (this.settings.goBack) this.drawHead();
     this.tell('Loading data...');
     try {
       const looks = [sheets.DataTableSheet, sheets.DashboardSheet, sheets.PercentChartSheet];
       const [metadata] = await Promise.all([
-        readMetadata(step.report),
+        readMetadata(this.report),
         ...looks.map((sheet) => sheet.ensureInjected()),
       ]);
       if (signal.aborted) return;
       this.metadata = metadata;
-      step.values ??= firstValues(this.scope, step.linked);
-      const isAsked = metadata.isFiltrHide() && !Object.keys(step.linked).length;
-      step.isSet ??= !isAsked && !missingOf(this.scope, step.values).length;
-      step.view ??= metadata.getDefaultView();
+      const isAsked = metadata.isFiltrHide() && !Object.keys(this.linked).length;
+      this.isSet = !isAsked && !missingOf(this.scope, this.values).length;
+      this.view = metadata.getDefaultView();
       this.drawHead();
-      if (step.isSet) return this.getData();
+      if (this.isSet) return this.getData();
       this.tell('Please choose what the report is about.', ['Filter', () => this.openFilter()]);
-      this.openFilter();
+      if (this.settings.asksAtOnce !== false) this.openFilter();
     } catch (error) {
       if (signal.aborted) return;
-      // The way back stands in the head.
       this.drawHead();
       const words = failureText(error) || 'This report could not be loaded.';
-      this.tell(words, ['Try again', () => void this.goTo(this.way.pop()!)]);
+      this.tell(words, ['Try again', () => void this.build()]);
     }
   }
 
@@ -137,14 +156,19 @@ export class GraphComponent extends Panel implements TileHost {
     this.place.element.append(h('div', { class: 'report-empty', role: 'status' }, words, ...(button ? [button] : [])));
   }
 
-  private drawHead(): void {
-    const { metadata, step } = this;
-    const [ownTitle = step.report, subTitle = ''] = metadata?.getTitle() ?? [];
-    const title = step.title || ownTitle;
-    const back =
-      this.canGoBack &&
-      h('button', { type: 'button', class: 'associatelabelcntr', onclick: () => this.gotoPrevReport() }, '<<Back');
-    const heading = metadata && setTitleOnFilterSubmit(this.scope, step.values ?? {}, this.names);
+  /** What the figures are about. */
+  private tellScope(): void {
+    const { metadata, scope, values, names } = this;
+    const parts = metadata ? [metadata.getTitle()[1], setTitleOnFilterSubmit(scope, values, names)] : [];
+    this.heading.textContent = parts.filter(Boolean).join(' · ');
+  }
+
+  drawHead(): void {
+    const { metadata, report } = this;
+    const { goBack, setTitle } = this.settings;
+    const [ownTitle = report] = metadata?.getTitle() ?? [];
+    const title = this.title || ownTitle;
+    const back = goBack && h('button', { type: 'button', class: 'associatelabelcntr', onclick: goBack }, '<<Back');
     const tool = (name: string, picture: string, run: () => void) =>
       h(
         'button',
@@ -152,7 +176,7 @@ export class GraphComponent extends Panel implements TileHost {
         icon(picture),
       );
     const filter = this.scope.length ? [tool('Filter', mdiFilterOutline, () => this.openFilter())] : [];
-    const isReady = metadata && step.isSet;
+    const isReady = metadata && this.isSet;
     const tools = !isReady
       ? filter
       : [
@@ -164,16 +188,11 @@ export class GraphComponent extends Panel implements TileHost {
         ];
     this.head.replaceChildren(
       ...(back ? [back] : []),
-      h(
-        'div',
-        { class: 'report-title' },
-        ...(this.setTitle ? [] : [h('h2', {}, title)]),
-        h('p', {}, [subTitle, heading].filter(Boolean).join(' · ')),
-        this.refreshed,
-      ),
+      h('div', { class: 'report-title' }, ...(setTitle ? [] : [h('h2', {}, title)]), this.heading, this.refreshed),
       h('div', { class: 'report-tools' }, ...tools),
     );
-    if (metadata) this.setTitle?.(title);
+    this.tellScope();
+    if (metadata) setTitle?.(title);
   }
 
   private drawViews({ views }: MetaDataDtl): HTMLElement[] {
@@ -181,19 +200,18 @@ export class GraphComponent extends Panel implements TileHost {
     const list = h(
       'select',
       { 'aria-label': 'View', class: 'report-view' },
-      ...views.map((view) => new Option(view, view, false, view === this.step.view)),
+      ...views.map((view) => new Option(view, view, false, view === this.view)),
     );
     list.addEventListener('change', () => {
-      this.step.view = list.value;
+      this.view = list.value;
       void this.getData();
     });
     return [list];
   }
 
   private openFilter(): void {
-    const { step, scope } = this;
-    const popup = new VeltoDBRMobFilterCreator(scope, step.values ?? {}, this.names, (values) => {
-      Object.assign(step, { values, isSet: true, title: '' });
+    const popup = new VeltoDBRMobFilterCreator(this.scope, this.values, this.names, (chosen) => {
+      Object.assign(this, { chosen, isSet: true, title: '' });
       this.drawHead();
       void this.getData();
     });
@@ -206,18 +224,21 @@ export class GraphComponent extends Panel implements TileHost {
     popup.show();
   }
 
-  private getData(refresh = false, isSame = refresh): Promise<void> {
+  private getData(refresh = false): Promise<void> {
     const tell = (error: unknown) => void (this.refreshed.textContent = messageOf(error));
-    return (this.loading = this.fetch(refresh, isSame).catch(tell));
+    return (this.loading = this.fetch(refresh).catch(tell));
   }
 
   /** Draws the components of the view as their rows come. Those of the same question may stand until then. */
-  private async fetch(refresh: boolean, isSame: boolean): Promise<void> {
+  private async fetch(refresh: boolean): Promise<void> {
     const { parts } = this.metadata!;
-    const { report, view = '', values = {} } = this.step;
+    const { report, view, values } = this;
+    const question = JSON.stringify([report, view, values]);
+    const isSame = question === this.question;
     const { signal } = this.begin();
     const components = parts.components.filter(({ views }) => !views || views.includes(view));
-    this.workSeen = countChanges();
+    Object.assign(this, { question, askedAt: Date.now(), workSeen: countChanges() });
+    this.tellScope();
     if (!isSame || !this.tiles.length) {
       this.place.clear();
       this.chains.clear();
@@ -236,7 +257,9 @@ export class GraphComponent extends Panel implements TileHost {
         this.tiles.filter(({ component }) => component.source === answer.source).map((tile) => this.fill(tile)),
       );
     }
-    if (!signal.aborted) this.refreshDashboard();
+    if (signal.aborted) return;
+    for (const tile of this.tiles) if (!this.answers.has(tile.component.source)) void tile.show([]);
+    this.refreshDashboard();
   }
 
   /** How old the figures are: by the oldest of them. */
@@ -268,27 +291,32 @@ export class GraphComponent extends Panel implements TileHost {
 
   /** The report's filters by the names of their links. */
   private get linkValues(): Record<string, string> {
-    return Object.fromEntries(this.scope.map(({ name, linkName }) => [linkName, this.step.values?.[name] ?? '']));
+    return Object.fromEntries(this.scope.map(({ name, linkName }) => [linkName, this.values[name] ?? '']));
   }
   get parameters(): string {
     return `&${buildQueryString(Object.entries(this.linkValues))}`;
   }
 
-  press(tile: ReportTile, row: ReportRow, column?: string): void {
-    const { drill, link } = tile.component;
-    if (drill) this.openBelow(tile, row, drill);
-    if (drill || !link) return;
+  press(tile: ReportTile, row: ReportRow, met: { element: HTMLElement } | { column: string }): void {
+    const { drill, link, record } = tile.component;
     const follow = () => this.follow(tile.component, row);
-    if (column === undefined) follow();
-    else this.open(createLinkTip(tile.component, row, column, follow));
+    if (drill) this.openBelow(tile, row, drill);
+    else if (link && 'column' in met) this.open(createLinkTip(tile.component, row, met.column, follow));
+    else if (link) follow();
+    else if (record) {
+      const { left, bottom: top } = ('element' in met ? met : tile).element.getBoundingClientRect();
+      void createObjActions(textOf(row[record.column]), record.objName, { left, top });
+    }
   }
 
   /** Opens the report that a row leads to. Its filters get what the row tells, and what this report is about. */
   private follow(component: ReportComponent, row: ReportRow): void {
-    const { report, values } = component.link!;
+    const { report, values, names = {} } = component.link!;
     const told = Object.fromEntries(Object.entries(values).map(([name, column]) => [name, textOf(row[column])]));
+    for (const [name, column] of Object.entries(names))
+      this.names.set(codeOf(name, told[name] ?? ''), textOf(row[column]));
     const title = labelOf(component, row) || textOf(row[component.values?.[0]?.column ?? '']);
-    void this.goTo({ report, title, linked: { ...this.linkValues, ...told } });
+    this.settings.follow(report, { title, linked: { ...this.linkValues, ...told } });
   }
 
   /** Opens another component below, with the rows that belong to the pressed one. */
@@ -299,6 +327,7 @@ export class GraphComponent extends Panel implements TileHost {
   ) {
     const component = this.metadata?.parts.components.find((one) => one.id === id);
     if (!component) return;
+    this.keepFingersOff();
     const name = textOf(row[column]);
     const behind = this.chains.behind(tile.element.id);
     if (behind) this.closeDrillDown(behind);
@@ -315,6 +344,7 @@ export class GraphComponent extends Panel implements TileHost {
   }
 
   private closeDrillDown(id: string): void {
+    this.keepFingersOff();
     const closed = this.chains.closeDrillDown(id);
     for (const tile of this.tiles.filter(({ element }) => closed.includes(element.id))) tile.dispose();
     this.tiles = this.tiles.filter(({ disposed }) => !disposed);
@@ -334,7 +364,7 @@ export class GraphComponent extends Panel implements TileHost {
 
   private async exportCharts(): Promise<void> {
     try {
-      const { report } = this.step;
+      const { report } = this;
       const words = this.metadata!.parts.export!;
       await whileBusy(() => this.loading.then(() => makeRequest(report, words, this.tiles)));
       plainAlert('The charts have been sent.');

@@ -1,6 +1,6 @@
 import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { compareCells, numberOf, shownOf, textOf } from '../data/cells.ts';
+import { compareCells, decimalsIn, numberOf, shownOf, textOf } from '../data/cells.ts';
 import type { TileBody } from './bodies.ts';
 import { Portions } from './portions.ts';
 import type { ReportTile } from './tile.ts';
@@ -8,12 +8,20 @@ import type { ReportTile } from './tile.ts';
 const isRight = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean =>
   align ? align === 'right' : typeof rows[0]?.[column] === 'number';
 
+/** How a plain table shows a column. Its numbers may be texts. */
+const looksOf = (rows: readonly ReportRow[], value: ValueColumn) => ({
+  isNumber: value.align ? value.align === 'right' : numberOf(rows[0]?.[value.column]) !== null,
+  decimals: decimalsIn(rows, value.column),
+});
+
 /** A table whose rows are sorted by a press on a column's head. */
 export class CustomGrid implements TileBody {
   private readonly columns: ValueColumn[];
   private readonly body = h('tbody');
   private readonly heads: HTMLTableCellElement[];
   private rows: readonly ReportRow[] = [];
+  /** Of each column's numbers. */
+  private decimals: number[] = [];
   /** Place of the column that the rows are sorted by; -1 for the order of the server. */
   private order = -1;
   private isFalling = false;
@@ -41,6 +49,7 @@ export class CustomGrid implements TileBody {
 
   draw(rows: readonly ReportRow[]): void {
     this.rows = rows;
+    this.decimals = this.columns.map(({ column }) => decimalsIn(rows, column));
     for (const [at, head] of this.heads.entries())
       head.classList.toggle('report-number', isRight(rows, this.columns[at]!));
     this.sort();
@@ -66,12 +75,12 @@ export class CustomGrid implements TileBody {
   private drawRow(row: ReportRow): HTMLTableRowElement {
     const { component, host } = this.tile;
     const cells = this.columns.map((column, at) => {
-      const text = shownOf(row[column.column]);
+      const text = shownOf(row[column.column], this.decimals[at]);
       const press =
         column.column === component.person
           ? () => host.showPerson(textOf(row[column.column]))
           : at === 0 && this.tile.leadsOn
-            ? () => host.press(this.tile, row)
+            ? ({ currentTarget }: Event) => host.press(this.tile, row, { element: currentTarget as HTMLElement })
             : null;
       const content =
         press && text ? h('button', { type: 'button', class: 'complianceLable', onclick: press }, text) : text;
@@ -102,18 +111,24 @@ export function creatFlxTbl(
     head.append(
       h('tr', {}, ...groups.map(([name, colspan]) => h('th', { colspan, class: 'FlexTable-ColumnHeaderCell' }, name))),
     );
-  head.append(
-    h('tr', {}, ...values.map((value) => h('th', { scope: 'col', class: 'FlexTable-ColumnLabel' }, value.title))),
+  const looks = values.map((value) => looksOf(rows, value));
+  const titles = values.map((value, at) =>
+    h(
+      'th',
+      { scope: 'col', class: `FlexTable-ColumnLabel${looks[at]!.isNumber ? ' report-number' : ''}` },
+      value.title,
+    ),
   );
+  head.append(h('tr', {}, ...titles));
   const body = table.createTBody();
   portions.start(body, rows.length, (index) => {
     const row = rows[index]!;
     let isSum = false;
-    const cells = values.map((value) => {
-      isSum ||= textOf(row[value.column]).includes(marker);
-      const side =
-        isRight(rows, value) || (value.align === undefined && numberOf(row[value.column]) !== null) ? 'Right' : 'Left';
-      return h('td', { class: `FlexTable-${isSum ? 'LblCell' : 'Even-Cell'}-${side}` }, shownOf(row[value.column]));
+    const cells = values.map(({ column }, at) => {
+      const { isNumber, decimals } = looks[at]!;
+      isSum ||= textOf(row[column]).includes(marker);
+      const style = `FlexTable-${isSum ? 'LblCell' : 'Even-Cell'}-${isNumber ? 'Right' : 'Left'}`;
+      return h('td', { class: style }, shownOf(row[column], decimals));
     });
     return h('tr', {}, ...cells);
   });

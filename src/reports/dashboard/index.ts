@@ -4,12 +4,12 @@ import { h, keepFingersOff, Panel, Widget } from '../../kit/index.ts';
 import { failureText, suiteAddress, tellFailure } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { isTablet, WallToWallPanel } from '../../widgets/index.ts';
 import { offerPages } from '../component-dashboard/page-list.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { readPages } from '../data/metadata.ts';
 import './dashboard.css';
-import { GraphComponent } from './graph-component.ts';
+import { ReportWay, type WaySettings } from './report-way.ts';
 
 /**
  * The user's application group. A sign-in without a network doesn't tell it: the device knows it from an earlier one.
@@ -29,29 +29,54 @@ export function startPageOf(pages: readonly DashBoardPage[], group: string): num
   return Math.max(0, pages.findIndex(isMeant)) + 1;
 }
 
-function createComponent({ id, type, uri }: PageComponent, setTitle?: (title: string) => void): Widget {
+function createComponent({ id, type, uri }: PageComponent, settings: WaySettings): Widget {
   if (/^(http|\/)/.test(uri)) {
     const frame = { id: `dashboardCompFrame${id}`, title: id, class: 'report-frame', src: suiteAddress(uri) };
     return new Widget(h('iframe', frame));
   }
   return type === 'GWT'
-    ? new GraphComponent(uri || id, {}, setTitle)
+    ? new ReportWay(uri || id, undefined, settings)
     : new Widget(h('p', { class: 'report-empty' }, 'Nothing to Display'));
 }
 
-/** A second tap on Back would leave the screen. */
-function goBackIn(report: GraphComponent, { backButton }: WallToWallPanel): void {
-  report.gotoPrevReport();
-  keepFingersOff([backButton]);
+/** A screen of reports. Its way back leads over those that the user has come through. */
+abstract class ReportScreen extends WallToWallPanel {
+  override readonly isWide = true;
+  protected abstract readonly reports: readonly ReportWay[];
+
+  private get linked(): ReportWay | undefined {
+    return this.reports.find(({ canGoBack }) => canGoBack);
+  }
+
+  override enter(): void {
+    super.enter();
+    for (const report of this.reports) report.enter();
+  }
+
+  /** Where the menu stands beside it, no way leads back from the screen, but still from a report to the one before. */
+  override showWayBack(): void {
+    super.showWayBack();
+    if (this.linked) this.backButton.hidden = false;
+  }
+
+  override onBack(): void {
+    if (!this.linked) return this.leave();
+    this.linked.gotoPrevReport();
+    // A second tap would leave the screen.
+    keepFingersOff([this.backButton]);
+  }
+
+  protected leave(): void {
+    this.goBack();
+  }
 }
 
 /**
  * The app's own dashboard, one for the session. It shows at once and asks for its pages then: on a tablet it stands
  * beside the menu from the sign-in on.
  */
-export class VeltoDashBoard extends WallToWallPanel {
+export class VeltoDashBoard extends ReportScreen {
   override screenKey = 'M_Dashboard';
-  override readonly isWide = true;
   private readonly place = this.addToContent(new Panel(h('div', { class: 'dbReportContainer' })));
   private isAsked = false;
 
@@ -66,27 +91,22 @@ export class VeltoDashBoard extends WallToWallPanel {
   override enter(): void {
     super.enter();
     if (!this.isAsked) void this.build();
-    for (const report of this.reports) report.enter();
   }
 
-  private get reports(): GraphComponent[] {
-    return this.place.children.filter((child) => child instanceof GraphComponent);
-  }
-
-  override onBack(): void {
-    const linked = this.reports.find(({ canGoBack }) => canGoBack);
-    if (linked) goBackIn(linked, this);
-    else super.onBack();
+  protected override get reports(): ReportWay[] {
+    return this.place.children.filter((child) => child instanceof ReportWay);
   }
 
   async getDashboard(pageNumber: number): Promise<void> {
     this.pageNumber = pageNumber;
-    await this.build();
+    await this.build(true);
   }
 
-  private async build(): Promise<void> {
+  private async build(isChosen = !isTablet()): Promise<void> {
     this.isAsked = true;
     this.tell('Loading data...');
+    // The reports that it led over are gone.
+    this.showWayBack();
     try {
       const pages = await readPages();
       if (this.disposed) return;
@@ -97,8 +117,11 @@ export class VeltoDashBoard extends WallToWallPanel {
       if (page.components[0]?.type === 'QV') return await this.giveWay(page, titles);
       this.setTitle(page.title);
       this.place.clear();
-      const setTitle = page.components.length === 1 ? (title: string) => this.setTitle(title) : undefined;
-      for (const component of page.components) this.place.add(createComponent(component, setTitle));
+      const isAlone = page.components.length === 1;
+      const setTitle = isAlone ? (title: string) => this.setTitle(title) : undefined;
+      // Beside the menu nobody has asked for it yet.
+      const settings = { setTitle, asksAtOnce: isAlone && isChosen, moved: () => this.enter() };
+      for (const component of page.components) this.place.add(createComponent(component, settings));
       if (pages.length > 1) offerPages(this, titles, (number) => void this.getDashboard(number));
     } catch (error) {
       if (this.disposed) return;
@@ -130,24 +153,20 @@ export function openDashboard(title: string, page?: number): AppScreen {
 }
 
 /** One report as a screen. */
-export class VeltoDBMobReport extends WallToWallPanel {
-  override readonly isWide = true;
-  private readonly report: GraphComponent;
+export class VeltoDBMobReport extends ReportScreen {
+  protected override readonly reports: readonly ReportWay[];
 
-  constructor({ objName, title }: MenuEntry, presets?: Record<string, string>) {
-    super(title);
-    this.report = this.addToContent(new GraphComponent(objName, presets, (text) => this.setTitle(text)));
+  constructor(
+    readonly object: MenuEntry,
+    presets?: Record<string, string>,
+  ) {
+    super(object.title);
+    const settings = { setTitle: (title: string) => this.setTitle(title), moved: () => this.enter() };
+    this.reports = [this.addToContent(new ReportWay(object.objName, presets, settings))];
   }
 
-  override enter(): void {
-    super.enter();
-    this.report.enter();
-  }
-
-  /** The way back leads over the reports that the user has come through. */
-  override onBack(): void {
-    if (this.report.canGoBack) goBackIn(this.report, this);
-    else leaveForDashboard(this);
+  protected override leave(): void {
+    leaveForDashboard(this);
   }
 }
 

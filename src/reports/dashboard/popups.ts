@@ -25,10 +25,11 @@ export function createLinkTip(
     h(
       'div',
       { class: 'tooltippopuppanel report-tip' },
-      line(labelOf(component, row) || title),
-      ...(met.length ? met : values).map(figure),
+      line(`Row : ${labelOf(component, row) || title}`),
+      ...met.map((value) => line(`Column : ${value.title}`)),
       h('hr', { class: 'tooltip-horizontalline' }),
       line(link!.title),
+      ...(met.length ? met : values).map(figure),
       h('button', { type: 'button', class: 'report-action reportLinkMargin', onclick: press }, 'Link Report'),
     ),
   );

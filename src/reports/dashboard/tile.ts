@@ -7,8 +7,8 @@ import { bodies, type TileBody } from './bodies.ts';
 
 /** What a component's tile leaves to its report. */
 export interface TileHost {
-  /** The user has pressed a row. `column` names the mark of a chart that he has met. */
-  press(tile: ReportTile, row: ReportRow, column?: string): void;
+  /** The user has pressed a row: an element, or the mark of a chart that `column` names. */
+  press(tile: ReportTile, row: ReportRow, met: { element: HTMLElement } | { column: string }): void;
   /** The user wants to see how a person keeps to his plan. */
   showPerson(name: string): void;
   /** The report's filters as they go into an address. */
@@ -77,7 +77,8 @@ export class ReportTile extends Panel {
 
   /** Whether a press on a row leads anywhere. */
   get leadsOn(): boolean {
-    return Boolean(this.component.drill ?? this.component.link);
+    const { drill, link, record } = this.component;
+    return Boolean(drill ?? link ?? record);
   }
 
   /** The rows that show. */
@@ -127,10 +128,14 @@ export class ReportTile extends Panel {
     this.place.hidden = !rows.length;
     if (!rows.length) return;
     try {
+      // A newer server may know other kinds.
+      if (!Object.hasOwn(bodies, component.kind)) throw new Error('Nothing to Display');
       this.body ??= bodies[component.kind](this.place, this);
       await this.body.draw(rows);
     } catch (error) {
-      if (!this.disposed) this.tell(messageOf(error));
+      if (this.disposed) return;
+      this.tell(messageOf(error));
+      this.place.hidden = true;
     }
   }
 

@@ -5,8 +5,14 @@ export const textOf = (cell: Cell | undefined): string =>
   cell === null || cell === undefined ? '' : String(cell).trim();
 
 /** The same for the user: numbers as his language writes them. Codes and years that are texts stay as they are. */
-export const shownOf = (cell: Cell | undefined): string =>
-  typeof cell === 'number' ? cell.toLocaleString(undefined, { maximumFractionDigits: 2 }) : textOf(cell);
+export const shownOf = (cell: Cell | undefined, decimals = 0): string =>
+  typeof cell === 'number'
+    ? cell.toLocaleString(undefined, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
+    : textOf(cell);
+
+/** Decimals that all numbers of a column show, so that they stand below each other. */
+export const decimalsIn = (rows: readonly ReportRow[], column: string): number =>
+  rows.some(({ [column]: cell }) => typeof cell === 'number' && !Number.isInteger(cell)) ? 2 : 0;
 
 /** The number in a cell, with or without commas between its groups; null where there is none. */
 export function numberOf(cell: Cell | undefined): number | null {
@@ -30,12 +36,12 @@ const suffixes: [threshold: number, suffix: string][] = [
   [1e3, 'K'],
 ];
 
-/** A number in few letters: 999, 1.5K, 15K, 150K. It is cut, not rounded, so that it never tells too much. */
+/** A number in few letters: 24.5, 999, 1.5K, 15K, 150K. It is cut, not rounded, so that it never tells too much. */
 export function formatWithSuffix(value: number): string {
+  if (value < 0) return `-${formatWithSuffix(-value)}`;
   const whole = Math.round(value);
-  if (whole < 0) return `-${formatWithSuffix(-whole)}`;
   const [threshold, suffix] = suffixes.find(([least]) => least <= whole) ?? [];
-  if (!threshold) return String(whole);
+  if (!threshold) return shownOf(value);
   const tenths = Math.trunc(whole / (threshold / 10));
   return `${tenths < 100 ? tenths / 10 : Math.trunc(tenths / 10)}${suffix}`;
 }

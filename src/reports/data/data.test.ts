@@ -6,8 +6,11 @@ import { DrillChains } from './drill-chain.ts';
 import { drawingOf } from './drawing.ts';
 import { getRefreshTimeText } from './refresh-time.ts';
 import { displayValue, firstValues, missingOf } from './scope.ts';
+import { sheetOf } from './sheet.ts';
 
 test.each([
+  [24.5, '24.5'],
+  [-0.4, '-0.4'],
   [999, '999'],
   [1000, '1K'],
   [1500, '1.5K'],
@@ -104,4 +107,24 @@ test('filters begin with their own values or with those of the report before, an
   expect(firstValues(scope, { P_cust: 'C1,C2' })).toEqual({ region: 'North', cust: 'C1,C2' });
   expect(displayValue(filter('period'), '201903')).toBe('2019 - Mar');
   expect(displayValue(filter('number'), '201903')).toBe('201903');
+});
+
+test('a spreadsheet can count with numbers that came as texts, and codes stay as they are', () => {
+  const values = [
+    { column: 'code', title: 'Code' },
+    { column: 'sum', title: 'Sum' },
+  ];
+  const rows = [
+    { SHOP_NO: '12', code: '0012', sum: '1,250.50' },
+    { SHOP_NO: '13', code: '4,7,9', sum: '1,25,000' },
+  ];
+  const table: ReportComponent = { id: 'x', title: 'X', kind: 'table', source: 'x', labels: ['SHOP_NO'], values };
+  for (const component of [table, { ...table, kind: 'grid' as const, summary: ['sum'] }]) {
+    const sheet = sheetOf(component, rows);
+    expect([sheet.columns, ...sheet.rows]).toEqual([
+      ['Shop No', 'Code', 'Sum'],
+      ['12', '0012', 1250.5],
+      ['13', '4,7,9', 125000],
+    ]);
+  }
 });

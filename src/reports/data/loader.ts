@@ -1,4 +1,4 @@
-import { isSameDay } from 'date-fns';
+import { isSameDay, isSameMonth } from 'date-fns';
 import { messageOf } from '../../base/index.ts';
 import {
   readPophelpAnswer,
@@ -92,14 +92,20 @@ async function ask(source: DataSource, asked: ReportQuestion, refresh: boolean, 
   return readPophelpAnswer(await getDataModelData(path, scope, '', refresh)).rows;
 }
 
+/** What was told of another day or month says nothing of this one. */
+const isOver = (summary: WorkSummary, { askedAt }: Kept): boolean =>
+  !(summary.startsWith('CurrentDay') ? isSameDay : isSameMonth)(askedAt, Date.now());
+const rowsNow = (summary: WorkSummary, kept: Kept): ReportRow[] => (isOver(summary, kept) ? [] : kept.rows);
+
 /** A summary with what the user has entered on this device and the server has not told yet. */
 async function withOwnWork(summary: WorkSummary, kept: Kept): Promise<ReportRow[]> {
   const works = await readWorks();
   const unknownTo = ({ askedAt, unknownDays }: Kept) =>
     works.filter(({ date, savedAt }) => savedAt > askedAt || unknownDays.includes(date));
-  const details = await readKept(cacheKey('MTDWorkDetailServlet'));
-  const month = details && updateJsonFromXmlValues('MTDWorkDetailServlet', details.rows, unknownTo(details));
-  return updateJsonFromXmlValues(summary, kept.rows, unknownTo(kept), month ?? []);
+  const ofDays = 'MTDWorkDetailServlet';
+  const details = await readKept(cacheKey(ofDays));
+  const month = details && updateJsonFromXmlValues(ofDays, rowsNow(ofDays, details), unknownTo(details));
+  return updateJsonFromXmlValues(summary, rowsNow(summary, kept), unknownTo(kept), month ?? []);
 }
 
 const notHere = 'These figures are not on this device. Please connect and refresh.';
@@ -116,10 +122,7 @@ async function getDataMap(
   const before = await readKept(key);
   let kept = before?.question === question ? before : null;
   let failure = '';
-  // What was told of another day says nothing of today.
-  const isOver = source.path.startsWith('CurrentDay') && !isSameDay(kept?.askedAt ?? 0, Date.now());
-  if (kept && isOver) kept = { ...kept, rows: [] };
-  if (!kept || refresh || isOver)
+  if (!kept || refresh || (isSummary(source.path) && isOver(source.path, kept)))
     try {
       // The device has data models of its own accord.
       if (isOffline() && !kept && source.type === 'datamodel')

@@ -13,9 +13,17 @@ function firstValueOf({ type, value = '' }: ScopeParameter): string {
   return type === '6' ? formatDate(addMonths(new Date(), Number(value)), 'yyyyMM') : value;
 }
 
-/** What the filters begin with. Another report that leads here fills those that it has values for. */
+/**
+ * What the filters begin with. Another report that leads here fills those that it has values for; one that it leaves
+ * open stays open, unless it must be set.
+ */
 export const firstValues = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): ScopeValues =>
-  Object.fromEntries(scope.map((one) => [one.name, linked[one.linkName] ?? firstValueOf(one)]));
+  Object.fromEntries(
+    scope.map((one) => {
+      const given = linked[one.linkName];
+      return [one.name, given || (given === undefined || one.required ? firstValueOf(one) : '')];
+    }),
+  );
 
 /** Filters that must be set before anything is asked. */
 export const missingOf = (scope: readonly ScopeParameter[], values: ScopeValues): ScopeParameter[] =>
@@ -23,14 +31,18 @@ export const missingOf = (scope: readonly ScopeParameter[], values: ScopeValues)
 
 const isPeriod = ({ type, column }: ScopeParameter) => type === '6' || /prd|period|mon/i.test(column);
 
-/** What codes stand for, as far as the user has met them. */
+/** What the codes of filters stand for, as far as the user has met them. A filter has its link name in all reports. */
 export type Names = ReadonlyMap<string, string>;
+export const codeOf = (linkName: string, code: string): string => `${linkName}=${code}`;
 
-/** A value as the user reads it: the text of a code, "2019 - Mar" for a period. */
+/** A value as the user reads it: the texts of its codes, "2019 - Mar" for a period. */
 export function displayValue(parameter: ScopeParameter, value: string, names?: Names): string {
   const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])$/.exec(value) ?? [];
   if (year && isPeriod(parameter)) return `${year} - ${formatDate(new Date(2000, Number(month) - 1), 'MMM')}`;
-  return parameter.options?.find(([code]) => code === value)?.[1] ?? names?.get(value) ?? value;
+  const { type, linkName, options } = parameter;
+  const nameOf = (code: string) =>
+    options?.find(([known]) => known === code)?.[1] || names?.get(codeOf(linkName, code)) || code;
+  return type === '3' ? value.split(',').map(nameOf).join(', ') : nameOf(value);
 }
 
 /** What the figures are about, for the report's heading. */

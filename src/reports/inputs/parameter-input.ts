@@ -1,4 +1,3 @@
-import type { PophelpAnswer } from '../../contract/index.ts';
 import {
   ListField,
   LookupField,
@@ -7,10 +6,11 @@ import {
   VeltoTextBox,
   type FieldHost,
   type InputField,
+  type LookupSettings,
 } from '../../widgets/index.ts';
 
 /** What a report asks the user for. */
-export interface Parameter {
+export interface Parameter extends Pick<LookupSettings, 'definition' | 'query' | 'list' | 'isListSearched'> {
   name: string;
   label: string;
   kind: 'text' | 'number' | 'date' | 'list' | 'lookup';
@@ -21,17 +21,16 @@ export interface Parameter {
   options?: readonly (readonly [code: string, text: string])[];
   /** Several values may be chosen. */
   isMultiple?: boolean;
-  /** The records of its look-up. */
-  list?(): Promise<PophelpAnswer>;
 }
 
 export function createParameterInput(parameter: Parameter, fieldId: string, host: FieldHost): InputField {
-  const { label, kind, required, readOnly, precision, options = [], isMultiple, list } = parameter;
+  const { label, kind, required, readOnly, precision, options = [], isMultiple } = parameter;
+  const { definition, query, list, isListSearched } = parameter;
   const settings = { fieldId, host, label, required, readOnly };
   const separator = isMultiple ? ',' : undefined;
   if (kind === 'date') return new VeltoDateBox(settings);
   if (kind === 'number') return new NumberField({ ...settings, precision });
-  if (kind === 'lookup') return new LookupField({ ...settings, separator, list });
+  if (kind === 'lookup') return new LookupField({ ...settings, separator, definition, query, list, isListSearched });
   if (kind === 'list') {
     // Who need not choose can take his choice back.
     const none = required ? [] : [['', ''] as const];

@@ -1,10 +1,9 @@
-import { Events, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { Events, getRandomNumber, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import {
   readReportArguments,
   readTransaction,
   writeReportHeader,
   writeReportValues,
-  type PophelpAnswer,
   type PrintStatus,
   type ReportArgument,
 } from '../../contract/index.ts';
@@ -16,7 +15,13 @@ import {
   populateItemChangeFields,
   populatePopHelpFieldsList,
 } from '../../objects/index.ts';
-import { getReportPophelp, type FieldHost } from '../../widgets/index.ts';
+import {
+  autoSearchPath,
+  getReportPophelp,
+  type FieldHost,
+  type LookupSettings,
+  type PophelpRequest,
+} from '../../widgets/index.ts';
 
 const reportServlet = 'WebQXTRequestHandlerServlet';
 /** Stands for the column in focus while the form gets the values that it begins with. */
@@ -35,6 +40,7 @@ export class VeltoReportBuilder implements FieldHost {
   /** Fields have other values than the user has typed; something is wrong with one, or no longer. */
   readonly events = new Events<{ fields: string[]; fault: [name: string, text: string] }>();
   args: readonly ReportArgument[] = [];
+  private readonly editorId = `${VeltoConstants.userId}${getRandomNumber()}`;
   private readonly values = new Map<string, string>();
   /** Item changes, one after the other. */
   private changes: Promise<void> = Promise.resolve();
@@ -57,8 +63,9 @@ export class VeltoReportBuilder implements FieldHost {
     ]);
     this.args = readReportArguments(text);
     await this.workOut(defaults).catch(() => {});
-    for (const { name: argument } of this.args)
-      if (this.presets[argument] !== undefined) this.values.set(argument, this.presets[argument]);
+    const given = this.args.filter(({ name: argument }) => this.presets[argument] !== undefined);
+    for (const { name: argument } of given) this.values.set(argument, this.presets[argument]!);
+    for (const { name: argument } of given) await this.itemChange(argument);
   }
 
   private parametersOf(ACTION: string): Parameters {
@@ -112,6 +119,7 @@ export class VeltoReportBuilder implements FieldHost {
         ...this.parametersOf('post_item_change'),
         FORM_NO: 1,
         DOM_ID: 1,
+        EDITOR_ID: this.editorId,
         DETAIL_DOM: this.buildRequestParamOfPophelp(),
         TRANS_DOM: writeReportHeader(this.objName, focusedColumn),
       },
@@ -129,12 +137,21 @@ export class VeltoReportBuilder implements FieldHost {
     );
   }
 
-  /** Records of an argument's look-up, which may hang on the others. */
-  list(name: string): Promise<PophelpAnswer> {
-    const definition = ObjDetails.of(this.objName).pophelps.get(name);
-    const paramXml = this.buildRequestParamOfPophelp();
-    const request = { objName: this.objName, formNo: 1, fieldName: name, paramXml, sqlInput: definition?.sqlInput };
-    return getReportPophelp(request, cacheKey('REPORT_POPHELP'));
+  /** How an argument finds its value among the records of its look-up, which may hang on the others. */
+  lookupOf(name: string): Pick<LookupSettings, 'definition' | 'query' | 'list'> {
+    const { objName, editorId } = this;
+    const definition = ObjDetails.of(objName).pophelps.get(name);
+    const request = (): PophelpRequest => {
+      const paramXml = this.buildRequestParamOfPophelp();
+      return { objName, formNo: 1, fieldName: name, paramXml, sqlInput: definition?.sqlInput, editorId };
+    };
+    const storageKey = cacheKey(`${objName}_${name}_AUTO_SEARCH_POPHELP`);
+    const search = (typed: string) => ({ path: autoSearchPath(request(), typed), storageKey, sourceMode: 'S' });
+    return {
+      definition,
+      query: definition?.sqlStr === '?' ? search : undefined,
+      list: () => getReportPophelp(request(), cacheKey('REPORT_POPHELP')),
+    };
   }
 
   // From the form to the report

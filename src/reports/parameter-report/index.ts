@@ -22,11 +22,11 @@ class ReportPage extends WallToWallPanel {
   override readonly isWide = true;
 
   constructor(
-    title: string,
+    readonly object: MenuEntry,
     private readonly file: Blob,
-    fileName: string,
   ) {
-    super(title);
+    super(object.title);
+    const fileName = `${object.objName}_${object.objType}_${Date.now()}.pdf`;
     const give = () => DeviceFileUtil.handOut(file, fileName, 'PDF').catch((error) => plainAlert(messageOf(error)));
     this.setHeader(this.createHeaderButton('Save', 'doneButtonIcon icon-tick', () => void give()));
   }
@@ -36,7 +36,12 @@ class ReportPage extends WallToWallPanel {
     this.addToContent(place);
     const view = new PdfView(place);
     this.onDispose(() => view.dispose());
-    await view.show(this.file, { title: this.title, onFault: tellFailure });
+    try {
+      await view.show(this.file, { title: this.title, onFault: tellFailure });
+    } catch (error) {
+      // Another app may open it all the same.
+      place.replaceChildren(h('div', { class: 'report-message', role: 'alert' }, messageOf(error)));
+    }
   }
 }
 
@@ -44,7 +49,7 @@ function parameterOf(builder: VeltoReportBuilder, argument: ReportArgument): Par
   const { argType, displayType, name } = argument;
   const byType = argType === 'date' ? 'date' : argType === 'number' || argType === 'decimal' ? 'number' : 'text';
   const kind = displayType === 'list' || displayType === 'lookup' ? displayType : byType;
-  return { ...argument, kind, precision: argType === 'decimal' ? 2 : 0, list: () => builder.list(name) };
+  return { ...argument, kind, precision: argType === 'decimal' ? 2 : 0, ...builder.lookupOf(name) };
 }
 
 /** Asks for the arguments of a report. */
@@ -59,12 +64,11 @@ export class VeltoReport extends WallToWallPanel {
   private isOpening = false;
 
   constructor(
-    private readonly entry: MenuEntry,
+    readonly object: MenuEntry,
     presets?: Record<string, string>,
   ) {
-    super(entry.title);
-    const { builder } = ((this.builder = new VeltoReportBuilder(entry.objName, presets)), this);
-    this.setHeader(this.preview);
+    super(object.title);
+    const { builder } = ((this.builder = new VeltoReportBuilder(object.objName, presets)), this);
     this.onDispose(builder.events.on('fields', (names) => names.forEach((name) => this.inputs.get(name)?.refresh())));
     this.onDispose(builder.events.on('fault', ([name, text]) => this.setFault(name, text)));
     void this.build();
@@ -90,7 +94,6 @@ export class VeltoReport extends WallToWallPanel {
   }
 
   private async build(): Promise<void> {
-    this.preview.hidden = true;
     this.tell('Loading data...');
     const { builder } = this;
     try {
@@ -102,19 +105,17 @@ export class VeltoReport extends WallToWallPanel {
         const input = createParameterInput(parameterOf(builder, argument), builder.idOf(argument.name), builder);
         this.inputs.set(argument.name, form.add(input));
       }
-      this.preview.hidden = false;
+      this.setHeader(this.preview);
     } catch (error) {
       if (this.disposed) return;
-      this.tell(failureText(error) || 'The report could not be loaded.');
-      this.addToContent(
-        h('button', { type: 'button', class: 'report-again', onclick: () => void this.build() }, 'Try again'),
-      );
+      const again = h('button', { type: 'button', onclick: () => void this.build() }, 'Try again');
+      this.tell(failureText(error) || 'The report could not be loaded.', again);
     }
   }
 
-  private tell(words: string): void {
+  private tell(...words: (string | Node)[]): void {
     this.clear();
-    this.addToContent(h('p', { class: 'report-message', role: 'status' }, words));
+    this.addToContent(h('div', { class: 'report-message', role: 'status' }, ...words));
   }
 
   private async openReport(): Promise<void> {
@@ -137,15 +138,15 @@ export class VeltoReport extends WallToWallPanel {
   }
 
   private async print(): Promise<void> {
-    const { builder, entry } = this;
+    const { builder, object } = this;
     const status = await builder.getPrintStatus();
     const question = 'Message : This report has been already printed. Would you like to re-print ?';
-    const isAgain = status === 'W' && (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'));
+    const isAgain = status === 'W' && (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Re-print'));
     if (status === 'W' && !isAgain) return;
     if (status !== 'S' && status !== 'W')
       return plainAlert(refusals[status] ?? 'The server has not said whether this report may be printed.');
     const file = await builder.view(isAgain);
-    const page = new ReportPage(entry.title, file, `${entry.objName}_${entry.objType}_${Date.now()}.pdf`);
+    const page = new ReportPage(object, file);
     if (this.disposed) return page.dispose();
     page.enter();
     await page.show();

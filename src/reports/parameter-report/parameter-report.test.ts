@@ -1,11 +1,11 @@
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import type { WallToWallPanel } from '../../widgets/index.ts';
+import { replaceHeaderBar, type WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 
 contribute();
@@ -38,8 +38,8 @@ test('a report is asked for once, and again only with consent', async () => {
   await vi.waitFor(() => expect(field('cust_code').ariaInvalid).toBe('true'));
   expect(sent('VALIDATE_DATA')).toHaveLength(0);
 
-  await userEvent.fill(field('cust_code'), 'C1003');
-  await userEvent.tab();
+  await userEvent.fill(field('cust_code'), 'Cedar');
+  await page.getByRole('option', { name: 'Cedar & Sons' }).click();
   await vi.waitFor(() => expect(field('cust_name').value).toBe('Cedar & Sons'));
   button('Preview').click();
   button('Preview').click();
@@ -57,8 +57,18 @@ test('a report is asked for once, and again only with consent', async () => {
   expect(sent('VIEW_REPORT').at(-1)!.body).toContain('isConfirmReprint=true');
 });
 
+test("a shell's own header bar gets the button when the form is there", async () => {
+  let told = '';
+  replaceHeaderBar(({ right }) => (told = right?.outerHTML ?? ''));
+  onTestFinished(() => replaceHeaderBar(null));
+  await open();
+  expect(told).toContain('Preview');
+  expect(told).not.toContain('hidden');
+});
+
 test('what the server refuses stands at its field, and the form stays', async () => {
   await open({ cust_code: 'C1003', from_date: '05/03/2026', to_date: '01/03/2026' });
+  expect(field('cust_name').value).toBe('Cedar & Sons');
   button('Preview').click();
   await vi.waitFor(() => expect(document.body.textContent).toContain('The period ends before it begins.'));
   expect(field('to_date').ariaInvalid).toBe('true');

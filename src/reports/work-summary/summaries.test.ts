@@ -12,7 +12,7 @@ const row = (formNo: number, values: Record<string, string> = {}, updateFlag = '
 const line = (item_descr: string, quantity: string, strg_code: string, value: string, updateFlag?: string) =>
   row(5, { item_descr, quantity, strg_code, value }, updateFlag);
 
-const day = (date: string, ...rows: TransactionRow[]): DayWork => ({ date, savedAt: Date.now(), rows });
+const day = (date: string, ...rows: TransactionRow[]): DayWork => ({ date, savedAt: 0, rows });
 const work = day(
   '12-MAR-2024',
   ...Array.from({ length: 4 }, () => row(4)),
@@ -26,7 +26,6 @@ const work = day(
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2024, 2, 12, 15), toFake: ['Date'] });
-  work.savedAt = Date.now();
   return () => void vi.useRealTimers();
 });
 
@@ -38,6 +37,12 @@ test('items of the day stand in one row each, and what was taken out again does 
   ]);
 });
 
+test('items stay apart whose names the device does not know', () => {
+  const unnamed = ['P1', 'P2'].map((item_code) => row(5, { item_code, quantity: '1' }));
+  const items = updateJsonFromXmlValues('CurrentDayWorkSKUDtlServlet', [], [day('12-MAR-2024', ...unnamed)]);
+  expect(items.map(({ sku_name }) => sku_name)).toEqual(['P1', 'P2']);
+});
+
 test.each([
   [10, 5],
   [4, 0],
@@ -47,9 +52,9 @@ test.each([
   expect(summary).toEqual({ To_Calls, town: 'X', tc: 4, pc: 1, ordval: 41.4, display: 1, tlsd: 4, callbal });
 });
 
-test('a summary stays as the server told it where nothing was entered today', () => {
-  const old = { ...work, savedAt: new Date(2024, 2, 11, 15).getTime() };
-  expect(updateJsonFromXmlValues('CurrentDaySummaryServlet', [{ tc: 7 }], [old])).toEqual([{ tc: 7 }]);
+test("a late report of yesterday leaves today's summary as the server told it", () => {
+  const late = { ...work, date: '11-MAR-2024' };
+  expect(updateJsonFromXmlValues('CurrentDaySummaryServlet', [{ tc: 7 }], [late])).toEqual([{ tc: 7 }]);
   expect(updateJsonFromXmlValues('MTDWorkDetailServlet', [], [day('12-FEB-2024')])).toEqual([]);
 });
 

@@ -40,8 +40,9 @@ export function figuresOf(work: DayWork) {
 /** One row for each item of the day, however many lines it has. */
 export function itemRows(work: DayWork, known: readonly ReportRow[] = []): ReportRow[] {
   const items = new Map<string, ReportRow>();
-  for (const { item_descr = '', quantity } of rowsOf(work, lineForm)) {
-    const sku_name = item_descr.replaceAll('*', '').trim();
+  for (const { item_descr, item_code = '', quantity } of rowsOf(work, lineForm)) {
+    // Without a network the device may know the code alone.
+    const sku_name = (item_descr || item_code).replaceAll('*', '').trim();
     const before = known.find((row) => row.sku_name === sku_name);
     const row = items.get(sku_name) ?? { ...before, date: work.date, sku_name, outlet_booked: 0, qty_booked: 0 };
     row.outlet_booked = numberOf(row.outlet_booked) + 1;
@@ -111,13 +112,12 @@ function monthTotals(days: readonly ReportRow[], [row, ...others]: readonly Repo
 /** A summary's rows, the works that the server did not know when it told them, and the days of the month with these. */
 type Patch = (rows: readonly ReportRow[], works: readonly DayWork[], month: readonly ReportRow[]) => ReportRow[];
 
-/** Of the day that was saved last. */
+/** A report of yesterday that is entered late says nothing of today. */
 const ofToday =
   (patch: (work: DayWork, rows: readonly ReportRow[]) => ReportRow[]): Patch =>
   (rows, works) => {
-    const isToday = ({ savedAt }: DayWork) => new Date(savedAt).toDateString() === new Date().toDateString();
-    const last = works.filter(isToday).sort((one, other) => one.savedAt - other.savedAt);
-    return last.length ? patch(last.at(-1)!, rows) : [...rows];
+    const today = works.find(({ date }) => dayOf(date)?.toDateString() === new Date().toDateString());
+    return today ? patch(today, rows) : [...rows];
   };
 const ofMonth: Patch = (rows, works, month) => (works.length && month.length ? monthTotals(month, rows) : [...rows]);
 

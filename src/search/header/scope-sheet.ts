@@ -134,7 +134,9 @@ export class HomePagePopUpPanel extends SideSheet {
       this.drawFilters();
     });
     const row = this.filters.add(
-      new Panel(h('div', { class: 'searchFilter' }, h('label', {}, box, name.replace(/\?$/, '')))),
+      new Panel(
+        h('div', { class: 'searchFilter' }, h('label', { class: 'flexTableLbl' }, box, name.replace(/\?$/, ''))),
+      ),
     );
     if (fault) row.element.append(h('small', { class: 'searchSheet-fault' }, fault));
     else if (isInUse) this.addPrompts(row, name, conditions);

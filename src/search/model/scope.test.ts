@@ -45,6 +45,8 @@ test('a filter that asks waits for every answer, and takes each as a text', () =
   scope.inUse = ['Between?'];
   scope.answers['Between?'] = ['01/05/2026', '', "' OR '1'='1"];
   expect(scope.missing).toEqual(['Please enter value for Between field.']);
+  scope.answers['Between?'][1] = '31/02/2026';
+  expect(scope.missing).toEqual(['"31/02/2026" is not a date of the form dd/MM/yyyy']);
   scope.answers['Between?'][1] = '31/05/2026';
   expect(scope.missing).toEqual([]);
   expect(scope.getAdvQuery()).toBe("( H.DAY BETWEEN '01/05/2026' AND '31/05/2026' OR H.CITY = ''' OR ''1''=''1' )");

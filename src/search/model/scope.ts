@@ -28,9 +28,9 @@ export function conditionsOf(details: ObjDetails, expression: string): FilterCon
 }
 
 const asks = (value: string) => value === '?';
-/** How many values a filter asks for when it is used. */
-export const countPrompts = (conditions: readonly FilterCondition[]): number =>
-  conditions.flatMap(({ values }) => values).filter(asks).length;
+/** The columns of the values that a filter asks for when it is used. */
+const promptsOf = (conditions: readonly FilterCondition[]): string[] =>
+  conditions.flatMap(({ column, values }) => values.filter(asks).map(() => column));
 
 function fillPrompts(conditions: readonly FilterCondition[], answers: readonly string[]): FilterCondition[] {
   let next = 0;
@@ -104,6 +104,18 @@ export class Scope {
     return this.details.search.savedFilters.filter(({ name }) => this.inUse.includes(name));
   }
 
+  /** Days that are entered beside the period, as arguments and as answers to filters. */
+  private get otherDays(): string[] {
+    const isDay = ({ type }: { type: string }) => type.startsWith('date');
+    const answers = this.filters.flatMap(({ name, expression }) =>
+      promptsOf(conditionsOf(this.details, expression)).map((column, at) =>
+        isDay(findColumn(this.details, column)!) ? (this.answers[name]?.[at]?.trim() ?? '') : '',
+      ),
+    );
+    const given = this.otherArguments.filter(isDay).map((argument) => this.valueOf(argument));
+    return [...given, ...answers].filter(Boolean);
+  }
+
   private get periodFault(): string {
     const { from, to } = this;
     const fault = [from, to].filter(Boolean).map(faultOfDay).find(Boolean);
@@ -119,10 +131,10 @@ export class Scope {
     );
     const unanswered = this.filters.filter(({ name, expression }) => {
       const answers = (this.answers[name] ?? []).filter((answer) => answer.trim());
-      return answers.length < countPrompts(conditionsOf(this.details, expression));
+      return answers.length < promptsOf(conditionsOf(this.details, expression)).length;
     });
     return [
-      ...[this.periodFault].filter(Boolean),
+      ...[this.periodFault, ...this.otherDays.map(faultOfDay)].filter(Boolean),
       ...blank.map(({ label, name }) => `Please enter value for ${label || name} field.`),
       ...unanswered.map(({ name }) => `Please enter value for ${name.replace(/\?$/, '')} field.`),
     ];

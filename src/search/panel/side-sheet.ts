@@ -1,4 +1,4 @@
-import { h, Panel } from '../../kit/index.ts';
+import { h, keepFingersOff, Panel } from '../../kit/index.ts';
 
 export interface SheetSettings {
   title: string;
@@ -31,6 +31,8 @@ export class SideSheet extends Panel {
       ),
       this.fault,
     );
+    // On a phone they come up where the sheet was opened.
+    keepFingersOff([...this.element.querySelectorAll('button')]);
     this.add(this.body);
     this.listen(this.element, 'keydown', (event) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return;

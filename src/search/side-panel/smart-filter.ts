@@ -118,7 +118,7 @@ export class SmartFilterHandler extends SideSheet {
     const chips = tags.map(({ id, description, colour }) => {
       const chip = h(
         'button',
-        { type: 'button', class: 'tagLblSimpPnl', 'aria-pressed': String(this.selection.tags.includes(id)) },
+        { type: 'button', class: 'chip tagLblSimpPnl', 'aria-pressed': String(this.selection.tags.includes(id)) },
         h('i', { class: `tagOptPnlLbl-${colour}` }),
         description,
       );

@@ -3,20 +3,23 @@ import '@recogito/text-annotator/text-annotator.css';
 import { mdiCommentEditOutline, mdiDelete } from '@mdi/js';
 import { VeltoConstants } from '../../base/index.ts';
 import type { TextMark } from '../../contract/index.ts';
-import { h, icon, Panel, Slot, Widget } from '../../kit/index.ts';
+import { h, icon, keepFingersOff, Panel, Slot, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { ReviewedPart } from '../../objects/index.ts';
+import { keepDrafts } from '../data/drafts.ts';
 import { WriteBox } from '../discussion/write-box.ts';
 import { findWords, MarkStore } from './marks.ts';
 import './tagger.css';
 
 type Annotator = TextAnnotator<TextAnnotation, TextAnnotation>;
 
-const annotationOf = ({ id, quote, start, end }: TextMark): TextAnnotation => ({
-  id,
-  bodies: [],
-  target: { annotation: id, selector: [{ quote, start, end }] },
-});
+/** So long words stay selected until they count as chosen. */
+const settling = 400;
+
+type Note = Pick<TextMark, 'quote' | 'start' | 'end' | 'note'>;
+/** By record and mark. */
+const drafts = keepDrafts<Map<string, Note>>();
+const unsaved = 'A note is not saved yet.';
 
 /**
  * Lets a reader mark passages of an element and write notes to them. The marks of others show as soon as there are any;
@@ -26,27 +29,43 @@ export class HTMLTagger {
   private readonly store: MarkStore;
   private readonly element: HTMLElement;
   private readonly panel = new Panel(h('div', { class: 'tagger' }));
-  private readonly control = h('button', { type: 'button', class: 'roundControl' });
+  private readonly control = h('button', { type: 'button', class: 'chip roundControl' });
   private readonly news = h('span', { class: 'tagger-news', role: 'status' });
+  private readonly all = h('details', { class: 'tagger-all', hidden: true });
   private readonly note: Slot;
   private annotator: Annotator | null = null;
   private isReviewing = false;
-  /** Notes that are written and not saved yet, by their mark. */
-  private readonly drafts = new Map<string, string>();
-  private openId = '';
+  private readonly drafts: Map<string, Note>;
+  /** Marks whose notes show. */
+  private opened: readonly string[] = [];
+  private resting = 0;
 
   constructor({ element, ...record }: ReviewedPart) {
     this.element = element;
     this.store = new MarkStore(record);
+    const key = `${record.objName}/${record.refSeries}/${record.refId}`;
+    this.drafts = drafts().get(key) ?? new Map<string, Note>();
+    drafts().set(key, this.drafts);
     this.control.addEventListener('click', () => void this.toggle());
     const strip = new Widget(h('div', { class: 'tagger-controls' }, this.control, this.news));
     this.note = new Slot(h('div', { class: 'tagger-note', hidden: true }));
     element.replaceWith(this.panel.element);
     this.panel.element.append(element);
-    this.panel.add(strip);
-    this.panel.add(this.note);
+    for (const part of [strip, new Widget(this.all), this.note]) this.panel.add(part);
+    this.panel.listen(document, 'selectionchange', () => {
+      clearTimeout(this.resting);
+      this.resting = window.setTimeout(() => this.endSelecting(), settling);
+    });
     this.drawControl();
     void this.showMarks();
+  }
+
+  /** Some phones don't tell when a finger has done selecting. The annotator gets the event that others send then. */
+  private endSelecting(): void {
+    const selection = getSelection();
+    const isOwn = selection && !selection.isCollapsed && this.element.contains(selection.anchorNode);
+    if (this.isReviewing && isOwn && this.annotator?.getSelected().length === 0)
+      document.dispatchEvent(new PointerEvent('contextmenu'));
   }
 
   /** Puts the element back where it was. */
@@ -63,6 +82,23 @@ export class HTMLTagger {
     const words = this.isReviewing ? 'Done' : length ? `Review (${length})` : 'Review';
     this.control.replaceChildren(icon(mdiCommentEditOutline), words);
     this.control.ariaPressed = String(this.isReviewing);
+    this.element.classList.toggle('tagger-element', this.isReviewing);
+  }
+
+  /** Leads to all notes by keys too, and to those whose words have left the text since. */
+  private drawAll(): void {
+    const { marks } = this.store;
+    const rows = marks.map(({ id, quote, userName, note }) => {
+      const show = () => {
+        this.annotator?.scrollIntoView(id);
+        this.open([{ id }]);
+        this.note.element.querySelector('textarea')?.focus();
+      };
+      const parts = [h('q', {}, quote), h('b', {}, userName), h('span', { dir: 'auto' }, note)];
+      return h('button', { type: 'button', onclick: show }, ...parts);
+    });
+    this.all.replaceChildren(h('summary', {}, 'All notes'), ...rows);
+    this.all.hidden = !marks.length;
   }
 
   private async showMarks(): Promise<void> {
@@ -70,6 +106,7 @@ export class HTMLTagger {
       await this.store.load();
       if (this.store.marks.length) await this.prepare();
       this.drawControl();
+      if (this.drafts.size) this.news.textContent = unsaved;
     } catch (error) {
       this.tell(error);
     }
@@ -86,8 +123,11 @@ export class HTMLTagger {
     const annotator = createTextAnnotator<TextAnnotation, TextAnnotation>(this.element, {
       annotatingEnabled: this.isReviewing,
       user: { id: VeltoConstants.userId, name: VeltoConstants.userName },
+      // Several people mark the same words.
+      selectionMode: 'all',
+      dismissOnNotAnnotatable: () => !this.isReviewing,
     });
-    annotator.on('selectionChanged', ([chosen]) => this.open(chosen));
+    annotator.on('selectionChanged', (chosen) => this.open(chosen));
     this.annotator = annotator;
     this.place();
     return annotator;
@@ -96,31 +136,35 @@ export class HTMLTagger {
   /** Draws all marks whose words are still there. */
   private place(): void {
     const text = this.element.textContent ?? '';
-    const found = this.store.marks.flatMap((mark) => {
-      const start = findWords(text, mark);
-      return start === null ? [] : [annotationOf({ ...mark, start, end: start + mark.quote.length })];
+    const marks = new Map<string, Note>(this.store.marks.map((mark) => [mark.id, mark]));
+    if (this.isReviewing) for (const [id, draft] of this.drafts) marks.set(id, draft);
+    const found = [...marks].flatMap(([id, { quote, start: before }]): TextAnnotation[] => {
+      const start = findWords(text, { quote, start: before });
+      const selector = [{ quote, start: start ?? 0, end: (start ?? 0) + quote.length }];
+      return start === null ? [] : [{ id, bodies: [], target: { annotation: id, selector } }];
     });
     this.annotator?.setAnnotations(found, true);
+    this.drawAll();
   }
 
   private async toggle(): Promise<void> {
+    keepFingersOff([this.control]);
     this.news.textContent = '';
-    if (this.isReviewing && [...this.drafts.values()].some((text) => text.trim())) {
-      this.news.textContent = 'A note is not saved yet.';
-      return;
-    }
+    if (this.isReviewing && this.drafts.size) return this.showDraft();
     this.isReviewing = !this.isReviewing;
-    this.element.classList.toggle('tagger-element', this.isReviewing);
     this.drawControl();
     try {
+      if (this.isReviewing) await this.store.load();
       const annotator = await this.prepare();
       annotator?.setAnnotatingEnabled(this.isReviewing);
       if (!this.isReviewing) return this.leave();
+      this.place();
       this.news.textContent = 'Select the words that your note is about.';
       // Its author may change now what he was reading.
-      const read = annotator?.getAnnotationById(this.openId);
-      this.openId = '';
-      this.open(read);
+      const read = this.store.marks.filter(({ id }) => this.opened.includes(id));
+      this.opened = [];
+      if (this.drafts.size) this.showDraft();
+      else this.open(read);
     } catch (error) {
       this.isReviewing = false;
       this.drawControl();
@@ -128,32 +172,48 @@ export class HTMLTagger {
     }
   }
 
+  /** Leads to a note that is not saved yet. */
+  private showDraft(): void {
+    this.news.textContent = unsaved;
+    this.place();
+    this.opened = [];
+    const [id = ''] = this.drafts.keys();
+    this.open([{ id }]);
+  }
+
   /** What was marked without a note goes. */
   private leave(): void {
     this.close();
-    this.drafts.clear();
+    this.annotator?.cancelSelected();
     this.place();
   }
 
   private close(): void {
-    this.openId = '';
+    this.opened = [];
     this.note.put(null);
     this.note.element.hidden = true;
   }
 
-  /** Shows the note of a mark, to be written by its author. Who only reads closes it by a tap beside the mark. */
-  private open(chosen: TextAnnotation | undefined): void {
-    if (!chosen && !this.isReviewing) this.close();
-    if (!chosen || chosen.id === this.openId) return;
-    const known = this.store.marks.find(({ id }) => id === chosen.id);
-    const isOwn = !known || known.userId === VeltoConstants.userId;
-    const content = new Panel(h('div', { class: 'tagger-note-content' }));
-    if (known) content.element.append(h('b', {}, known.userName));
-    if (isOwn && this.isReviewing) content.add(this.createBox(chosen.id, known));
-    else content.element.append(h('p', { dir: 'auto' }, known?.note ?? ''));
-    this.openId = chosen.id;
+  /** Shows notes. Authors change their own while reviewing; who only reads closes them by a tap beside the marks. */
+  private open(chosen: readonly { id: string }[]): void {
+    if (!chosen.length && !this.isReviewing) this.close();
+    const ids = chosen.map(({ id }) => id);
+    if (!ids.length || ids.join() === this.opened.join()) return;
+    const content = new Panel(h('div', {}));
+    for (const id of ids) content.add(this.createNote(id));
+    this.opened = ids;
     this.note.put(content);
     this.note.element.hidden = false;
+  }
+
+  private createNote(id: string): Panel {
+    const known = this.store.marks.find((mark) => mark.id === id);
+    const isOwn = !known || known.userId === VeltoConstants.userId;
+    const note = new Panel(h('div', { class: 'tagger-note-content' }));
+    if (known) note.element.append(h('b', {}, known.userName));
+    if (isOwn && this.isReviewing) note.add(this.createBox(id, known));
+    else note.element.append(h('p', { dir: 'auto' }, known?.note ?? ''));
+    return note;
   }
 
   private createBox(id: string, known?: TextMark): WriteBox {
@@ -163,25 +223,45 @@ export class HTMLTagger {
       style: 'tagger-box',
       send: (text) => this.save(id, text),
     });
-    box.text.value = this.drafts.get(id) ?? known?.note ?? '';
-    box.text.addEventListener('input', () => this.drafts.set(id, box.text.value));
+    box.text.value = this.drafts.get(id)?.note ?? known?.note ?? '';
+    box.text.addEventListener('input', () => {
+      const note = box.text.value;
+      const words = this.findMarked(id);
+      if (words && note.trim() && note !== known?.note)
+        this.drafts.set(id, { quote: words.quote, start: words.start, end: words.end, note });
+      else this.drafts.delete(id);
+    });
+    const isSure = (question: string, yes?: string) => VeltoAlertBox.getInstance().showConfirm(question, '', yes);
+    const drop = () => {
+      this.drafts.delete(id);
+      this.finish();
+    };
+    const cancel = async () => {
+      if (!this.drafts.has(id) || (await isSure('Do you want to drop what you have changed here?'))) drop();
+    };
     const remove = async () => {
+      if (!(await isSure('Delete this note for everybody?', 'Delete'))) return;
       try {
-        if (known) await this.store.remove(id);
-        this.drafts.delete(id);
-        this.finish();
+        await this.store.remove(id);
+        drop();
       } catch (error) {
         box.tell(failureText(error));
       }
     };
+    box.tools.prepend(h('button', { type: 'button', class: 'tagger-cancel', onclick: cancel }, 'Cancel'));
     const attributes = { type: 'button', class: 'tagger-delete', title: 'Delete', 'aria-label': 'Delete mark' };
-    box.tools.prepend(h('button', { ...attributes, onclick: () => void remove() }, icon(mdiDelete)));
+    if (known) box.tools.prepend(h('button', { ...attributes, onclick: remove }, icon(mdiDelete)));
     return box;
   }
 
+  /** The words of a mark. Its ends may have been moved since it was made, and a tap beside new ones drops them. */
+  private findMarked(id: string): Omit<Note, 'note'> | undefined {
+    const known = () => this.store.marks.find((mark) => mark.id === id);
+    return this.annotator?.getAnnotationById(id)?.target.selector[0] ?? this.drafts.get(id) ?? known();
+  }
+
   private async save(id: string, note: string): Promise<void> {
-    // Its ends may have been moved since it was made.
-    const words = this.annotator?.getAnnotationById(id)?.target.selector[0];
+    const words = this.findMarked(id);
     if (!words) throw new Error('The marked words are no longer there.');
     if (!note.trim()) throw new Error('Please write a note.');
     const { quote, start, end } = words;
@@ -193,8 +273,10 @@ export class HTMLTagger {
 
   private finish(): void {
     this.close();
+    getSelection()?.removeAllRanges();
     this.annotator?.cancelSelected();
     this.place();
     this.drawControl();
+    this.news.textContent = this.drafts.size ? unsaved : '';
   }
 }

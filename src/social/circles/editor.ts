@@ -19,7 +19,7 @@ export class CircleEditor extends PeopleEditor {
     super(circle ? name : 'Create New Circle', 'Circle', { name, description, picture });
     this.acceptance = yesNo('Acceptance Option', circle?.ACCEPT_OPT !== 'N');
     const members = circle?.MEMBERS ?? [me()];
-    this.people = this.add(new PeoplePicker('Add User to your circle...', ['U'], members, [me()]));
+    this.people = this.add(new PeoplePicker({ title: 'Add User to your circle...', kinds: ['U'] }, members, [me()]));
     this.addPage('Users', this.people.element, this.acceptance.row);
   }
 

@@ -39,26 +39,29 @@ class CollabContents {
   /** What fails stays in the queue, and the button comes back. */
   async downloadCollabFiles(): Promise<void> {
     if (this.isRunning) return;
-    const { info } = this;
-    const total = this.queue.length;
+    const { info, queue } = this;
     this.isRunning = info.downloading = true;
     info.showDownloadPicture(false);
     info.showBar();
-    try {
-      for (let next = this.queue[0]; next && this.isCurrent; next = this.queue[0]) {
-        info.setInfoText(`Downloading ${next.type} file.....`);
-        await copyToDevice(next, true);
-        this.queue.shift();
-        info.setProgress((100 * (total - this.queue.length)) / total);
+    const left: CollabContent[] = [];
+    let failure = '';
+    for (const [index, content] of queue.entries()) {
+      if (!this.isCurrent) break;
+      info.setInfoText(`Downloading ${content.type} file.....`);
+      try {
+        await copyToDevice(content, true);
+      } catch (error) {
+        left.push(content);
+        failure = messageOf(error);
       }
-      info.setInfoText('Contents download completed.');
-    } catch (error) {
-      info.setInfoText(messageOf(error));
-      info.showDownloadPicture(true);
-    } finally {
-      info.hideProgress();
-      this.isRunning = info.downloading = false;
+      info.setProgress((100 * (index + 1)) / queue.length);
     }
+    this.queue = left;
+    this.isRunning = info.downloading = false;
+    info.hideProgress();
+    if (!this.isCurrent) return;
+    info.setInfoText(failure || 'Contents download completed.');
+    info.showDownloadPicture(left.length > 0);
   }
 }
 

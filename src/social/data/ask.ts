@@ -30,8 +30,12 @@ export async function askList<Answer>(name: string, servlet: string, parameters:
   return JSON.parse(await askNewest({ name, servlet, parameters, quiet: true, isUsable: isJson })) as Answer;
 }
 
+export function needNetwork(): void {
+  if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
+}
+
 /** Changes something, and throws with words for the user where the server has not taken it. */
 export async function change(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
-  if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
+  needNetwork();
   return askSuite({ servlet, method: 'POST', parameters: { action, ...parameters }, quiet: true });
 }

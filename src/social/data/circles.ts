@@ -1,5 +1,11 @@
 import { VeltoConstants } from '../../base/index.ts';
-import { socialServlet, writeCircleDetails, type CircleEntry, type MemberChange } from '../../contract/index.ts';
+import {
+  postObject,
+  socialServlet,
+  writeCircleDetails,
+  type CircleEntry,
+  type MemberChange,
+} from '../../contract/index.ts';
 import { askList, change } from './ask.ts';
 
 export const askCircle = async (): Promise<CircleEntry[]> =>
@@ -26,9 +32,10 @@ export async function saveCircle(
     circle_type: 'C',
     accept_opt: acceptance.slice(0, 1),
   };
-  const told = { CIRCLE_DETAILS: writeCircleDetails(circleId, columns, members), ACCEPT_OPT: acceptance };
+  const details = writeCircleDetails(circleId, columns, members);
+  const told = { CIRCLE_DETAILS: details, ACCEPT_OPT: acceptance, randomStr: reference };
   if (circleId) await change('UPDATE_CIRCLE', { ...told, CIRCLE_ID: circleId, CIRCLE_NAME: name });
-  else await change('ADD_CIRCLE', { ...told, randomStr: reference });
+  else await change('ADD_CIRCLE', { ...told, OBJ_NAME: postObject.objName });
 }
 
 /** The user's own list of people and circles is the circle that bears his code. */

@@ -9,8 +9,10 @@ import {
 } from '../../contract/index.ts';
 import { askList, change } from './ask.ts';
 
-export const askGroups = async (): Promise<VeltoCollabDataWrapper[]> =>
-  (await askList<{ GROUPS: VeltoCollabDataWrapper[] }>('COLLAB_GROUPS', groupServlet, {})).GROUPS;
+export async function askGroups(): Promise<VeltoCollabDataWrapper[]> {
+  const { GROUPS } = await askList<{ GROUPS: VeltoCollabDataWrapper[] }>('COLLAB_GROUPS', groupServlet, {});
+  return GROUPS.map((group) => ({ ...group, description: checkNull(group.description) }));
+}
 
 export const askMembers = async (groupId: string): Promise<GroupMember[]> => {
   const question = { ACTION: 'GET_GROUP_MEMBERS', GROUP_ID: groupId };

@@ -1,3 +1,4 @@
+import { VeltoConstants } from '../../base/index.ts';
 import {
   postObject,
   readComment,
@@ -11,6 +12,7 @@ import { h, Panel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { change, parseJson, understand } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
+import { keepDrafts } from '../data/drafts.ts';
 import { userPicture } from '../people/pictures.ts';
 import { tellTime } from './time.ts';
 import { WriteBox } from './write-box.ts';
@@ -27,12 +29,15 @@ export interface CommentReference {
 }
 export const ofPost = (refId: string): CommentReference => ({ ...postObject, refId, maxLevels: 2 });
 
+const drafts = keepDrafts<string>();
+
 /** What is said under a post or a comment, newest first. */
 export class CommentsPlugin extends Panel {
   private readonly shown = new Map<string, DisplayCommentPanel>();
   private readonly list = this.add(new Panel(h('div', { class: 'comments-comments' })));
   private readonly allButton = h('button', { type: 'button', class: 'comments-show-all', hidden: true });
   private box: WriteBox | null = null;
+  private boxStays = false;
   private total = 0;
   /** Names the next comment: one that is sent again, since its answer was lost, is kept once. */
   private nextName = newReference();
@@ -44,6 +49,11 @@ export class CommentsPlugin extends Panel {
     super(h('div', { class: 'comments-div' }));
     this.allButton.addEventListener('click', () => void this.showAll());
     this.element.append(this.allButton);
+    if (drafts().has(this.draftName)) this.offerBox(false);
+  }
+
+  private get draftName(): string {
+    return `${this.reference.refSeries}/${this.reference.refId}`;
   }
 
   /** The first comments, or all. Adds what is new, and leaves what is open or being written as it is. */
@@ -95,21 +105,32 @@ export class CommentsPlugin extends Panel {
 
   /** Where nothing else leads to the box, it stays. */
   offerBox(stays = true): WriteBox {
-    const isReply = this.level > 1;
-    this.box ??= this.insert(
-      new WriteBox({
-        placeholder: isReply ? 'Write a reply...' : 'Write a comment...',
-        button: isReply ? 'Reply' : 'Post',
-        style: 'comments-compose-box',
-        send: async (text) => {
-          await this.post(text);
-          this.box!.element.hidden = !stays;
-        },
-      }),
-      0,
-    );
+    this.boxStays ||= stays;
+    this.box ??= this.insert(this.createBox(), 0);
     this.box.element.hidden = false;
     return this.box;
+  }
+
+  private createBox(): WriteBox {
+    const isReply = this.level > 1;
+    const box = new WriteBox({
+      placeholder: isReply ? 'Write a reply...' : 'Write a comment...',
+      button: isReply ? 'Reply' : 'Post',
+      style: 'comments-compose-box',
+      send: async (text) => {
+        if (!text.trim()) return;
+        await this.post(text);
+        drafts().delete(this.draftName);
+        box.element.hidden = !this.boxStays;
+      },
+    });
+    box.text.value = drafts().get(this.draftName) ?? '';
+    box.text.addEventListener('input', () => {
+      if (box.text.value) drafts().set(this.draftName, box.text.value);
+      else drafts().delete(this.draftName);
+    });
+    box.element.prepend(userPicture(VeltoConstants.userId));
+    return box;
   }
 
   write(): void {
@@ -118,7 +139,6 @@ export class CommentsPlugin extends Panel {
 
   private async post(text: string): Promise<void> {
     const written = writeCommentText(text).trim();
-    if (!written) return;
     if (written.length > longest) throw new Error(`Comment length can not be greater than ${longest}.`);
     const { objName: OBJ_NAME, refSeries: REF_SER, refId: REF_ID } = this.reference;
     const parameters = { OBJ_NAME, REF_SER, REF_ID, COMMENT_TEXT: written, randomStr: this.nextName };

@@ -1,7 +1,10 @@
 import { postObject, type VeltoCollabDataWrapper } from '../../contract/index.ts';
-import { perSession, VeltoConstants } from '../../base/index.ts';
+import { VeltoConstants } from '../../base/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
+import { ContentCache, syncLocalIds } from '../../plugins/index.ts';
+import { needNetwork } from '../data/ask.ts';
 import { newReference, type Discussion } from '../data/discussion.ts';
+import { keepDrafts } from '../data/drafts.ts';
 import { WriteBox } from './write-box.ts';
 
 const longest = 500;
@@ -10,10 +13,12 @@ interface Draft {
   /** Names the post, and its documents until then. */
   reference: string;
   attached: number;
+  /** Where it shows. */
+  composer?: PostComposer;
 }
 const emptyDraft = (): Draft => ({ text: '', reference: newReference(), attached: 0 });
-/** What is written and not posted yet, by group or space: whoever comes back finds it, with its documents. */
-const drafts = perSession(() => new Map<string, Draft>());
+/** By group or space, with their documents. */
+const drafts = keepDrafts<Draft>();
 
 /** Writes a post, with up to ten documents. */
 export class PostComposer extends WriteBox {
@@ -33,13 +38,15 @@ export class PostComposer extends WriteBox {
     this.text.classList.add('post-descr-area');
     this.draft = drafts().get(discussion.id) ?? emptyDraft();
     drafts().set(discussion.id, this.draft);
-    this.text.value = this.draft.text;
+    this.draft.composer = this;
     this.text.addEventListener('input', () => (this.draft.text = this.text.value));
-    this.offerDocuments();
+    this.showDraft();
     this.onDispose(() => this.attachments.dispose());
   }
 
-  private offerDocuments(): void {
+  private showDraft(): void {
+    if (this.disposed) return;
+    this.text.value = this.draft.text;
     this.attachments?.dispose();
     this.attachments = new AttachmentsPlugin();
     this.attachments.init({
@@ -67,8 +74,18 @@ export class PostComposer extends WriteBox {
     if (message.length > longest) throw new Error(`Post size is above the limit ${longest} characters`);
     if (this.group?.isAttachMandatory === 'Y' && !this.draft.attached)
       throw new Error('Posts in this group need an attachment.');
+    needNetwork();
+    if (this.draft.attached) await this.sendDocuments();
     await this.discussion.save(message, this.draft.reference);
-    Object.assign(this.draft, emptyDraft());
-    this.offerDocuments();
+    // Whoever has left meanwhile and come back may have written on.
+    const rest = this.draft.text === text ? '' : this.draft.text;
+    Object.assign(this.draft, emptyDraft(), { text: rest });
+    this.draft.composer!.showDraft();
+  }
+
+  /** Those that were added without a network go first: a post comes with all that belongs to it. */
+  private async sendDocuments(): Promise<void> {
+    const waiting = await ContentCache.getInstance().listWaiting({ ...postObject, refId: this.draft.reference });
+    await syncLocalIds(waiting.map(({ caching_key: cachingId }) => cachingId));
   }
 }

@@ -1,7 +1,7 @@
 import { mdiCommentOutline, mdiTrashCanOutline } from '@mdi/js';
 import { VeltoConstants } from '../../base/index.ts';
 import { postObject, type CollabPost, type VeltoCollabDataWrapper } from '../../contract/index.ts';
-import { h, icon, Panel, VeltoAlertBox, type Widget } from '../../kit/index.ts';
+import { h, icon, Panel, Slot, VeltoAlertBox, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import type { Discussion } from '../data/discussion.ts';
@@ -36,15 +36,16 @@ export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: Vel
 export class PostRow extends Panel {
   private readonly reactions: VeltoReactionPlugin;
   private readonly comments: CommentsPlugin;
+  private readonly documents = new Slot(h('div'));
   private told: CollabPost | null = null;
 
   constructor(
     post: CollabPost,
     private readonly discussion: Discussion,
-    group?: VeltoCollabDataWrapper,
+    private readonly group?: VeltoCollabDataWrapper,
   ) {
     super(h('article', { class: 'postFeed-border', 'aria-label': `Post of ${post.ownerName}` }));
-    const { owner, ownerName, date, message, postId, attachmentCount } = post;
+    const { owner, ownerName, date, message, postId } = post;
     this.element.append(
       h(
         'header',
@@ -54,7 +55,7 @@ export class PostRow extends Panel {
       ),
       h('p', { class: 'post-message', dir: 'auto' }, message),
     );
-    if (attachmentCount > 0) this.add(viewAttachmentPanel(post, group));
+    this.add(this.documents);
     const actions = this.add(new Panel(h('div', { class: 'horiznAction' })));
     this.reactions = actions.add(new VeltoReactionPlugin(postId));
     this.comments = this.add(new CommentsPlugin(ofPost(postId)));
@@ -66,6 +67,9 @@ export class PostRow extends Panel {
 
   take(post: CollabPost): void {
     if (post === this.told) return;
+    const { attachmentCount: count } = post;
+    if (count !== (this.told?.attachmentCount ?? 0))
+      this.documents.put(count > 0 ? viewAttachmentPanel(post, this.group) : null);
     this.told = post;
     this.reactions.take(post.reactions);
     this.comments.take(post.comments);

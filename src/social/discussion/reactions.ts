@@ -9,7 +9,17 @@ import {
 } from '@mdi/js';
 import { VeltoConstants } from '../../base/index.ts';
 import type { Reactions } from '../../contract/index.ts';
-import { h, icon, onPointer, Panel, Popup, VeltoPopupPanel, Widget, type Drag } from '../../kit/index.ts';
+import {
+  h,
+  icon,
+  keepFingersOff,
+  onPointer,
+  Panel,
+  Popup,
+  VeltoPopupPanel,
+  Widget,
+  type Drag,
+} from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { change, parseJson } from '../data/ask.ts';
 import { userPicture } from '../people/pictures.ts';
@@ -94,7 +104,11 @@ export class VeltoReactionPlugin extends Panel {
     const button = this.add(new Widget(this.button));
     this.button.title = 'Hold for more reactions';
     this.element.append(this.received);
-    this.button.addEventListener('click', () => void this.set(this.current ? '' : '1'));
+    this.button.addEventListener('click', () => {
+      // The second tap of a double tap would take the reaction back.
+      keepFingersOff([this.button]);
+      void this.set(this.current ? '' : '1');
+    });
     this.received.addEventListener('click', () => this.showPeople());
     const open = () => {
       const picker = new ReactionPicker((id) => void this.set(id));

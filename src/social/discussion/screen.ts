@@ -30,6 +30,8 @@ export class DiscussionScreen extends WallToWallPanel {
   private readonly note = h('div', { class: 'posts-note', role: 'status' });
   private readonly moreButton = h('button', { type: 'button', class: 'posts-more' }, 'Earlier posts');
   private readonly tabs: HTMLButtonElement[];
+  /** Ids of the posts whose documents show. */
+  private drawnDocuments?: string;
 
   constructor({ title, parent, discussion, group, canPost, head }: DiscussionSettings) {
     super(title, parent);
@@ -59,16 +61,24 @@ export class DiscussionScreen extends WallToWallPanel {
 
     this.moreButton.addEventListener('click', () => void discussion.more());
     // Whoever scrolls on finds the next ones there already.
-    const end = new IntersectionObserver(([entry]) => entry!.isIntersecting && void discussion.more(), {
+    const end = new IntersectionObserver((news) => news.at(-1)!.isIntersecting && void discussion.more(), {
       root: this.content.element,
       rootMargin: '300px',
     });
-    end.observe(this.moreButton);
     this.onDispose(() => end.disconnect());
+    // It tells of a beginning only: whoever is still at the end when posts have come needs the next ones too.
+    const lookAgain = ({ isLoading, isOffline, failure }: Discussion) => {
+      end.disconnect();
+      if (!isLoading && !isOffline && !failure) end.observe(this.moreButton);
+    };
+    this.onDispose(discussion.events.on('change', lookAgain));
     pullToRefresh(this.content, () => discussion.refresh());
     this.onDispose(discussion.events.on('change', () => this.draw()));
     this.onDispose(discussion.follow());
-    this.listen(window, 'online', () => void discussion.refresh());
+    const refreshSeen = () => void (document.hidden || discussion.refresh());
+    this.listen(window, 'online', refreshSeen);
+    // A line that broke while the app slept tells of it late.
+    this.listen(document, 'visibilitychange', refreshSeen);
   }
 
   override enter(): void {
@@ -92,13 +102,18 @@ export class DiscussionScreen extends WallToWallPanel {
     contents!.ariaPressed = String(isWanted);
     this.posts.element.hidden = isWanted;
     this.documents.element.hidden = !isWanted;
-    if (isWanted) this.drawDocuments();
-    else this.documents.clear();
+    this.documents.clear();
+    this.drawnDocuments = undefined;
+    this.drawDocuments();
   }
 
   private drawDocuments(): void {
-    this.documents.clear();
+    if (this.documents.element.hidden) return;
     const posts = this.discussion.posts.filter((post) => post.attachmentCount > 0 && !post.isDeleted);
+    const ids = posts.map(({ postId }) => postId).join();
+    if (ids === this.drawnDocuments) return;
+    this.drawnDocuments = ids;
+    this.documents.clear();
     for (const post of posts) {
       const section = this.documents.add(new Panel(h('section', { class: 'viewAttachment-post' })));
       section.element.append(h('h2', {}, post.ownerName), h('p', { dir: 'auto' }, post.message));
@@ -109,14 +124,24 @@ export class DiscussionScreen extends WallToWallPanel {
   }
 
   private draw(): void {
-    const { posts, hasMore, isLoading } = this.discussion;
+    const { posts, hasMore, isLoading, isOffline, failure } = this.discussion;
+    const newest = this.list.children[0]?.element;
+    const place = newest?.offsetTop ?? 0;
     for (const [index, post] of posts.entries()) {
       const known = this.rows.get(post.postId);
       if (known) known.take(post);
       else this.rows.set(post.postId, this.list.insert(new PostRow(post, this.discussion, this.group), index));
     }
+    // What comes in above does not move what the user reads. Most browsers see to that themselves.
+    const { element: scroller } = this.content;
+    if (newest && scroller.scrollTop > 0 && !CSS.supports('overflow-anchor', 'auto'))
+      scroller.scrollTop += newest.offsetTop - place;
     this.moreButton.hidden = !hasMore;
+    // The note stands above the posts, out of sight from here.
+    if (isOffline) this.moreButton.textContent = 'Earlier posts show when there is a network.';
+    else this.moreButton.textContent = failure ? 'Earlier posts could not be loaded. Try again' : 'Earlier posts';
     this.list.element.ariaBusy = String(isLoading);
+    this.drawDocuments();
     this.drawNote();
   }
 

@@ -31,9 +31,8 @@ export class VeltoGroupPanel extends PeopleEditor {
     const { groupName: name = '', description = '', imageDocId: picture = '' } = group ?? {};
     super(group ? name : 'Create New Group', 'Group', { name, description, picture });
     const noteOf = ({ id }: Entity) => (waiting.has(id) ? 'Pending for approval' : '');
-    this.people = this.add(
-      new PeoplePicker('Add User to your group...', ['U', 'C'], [me(), ...before], [me()], noteOf),
-    );
+    const search = { title: 'Add User to your group...', kinds: ['U', 'C'] as const };
+    this.people = this.add(new PeoplePicker(search, [me(), ...before], [me()], noteOf));
     this.addPage('Members', this.people.element);
 
     this.allowed = Object.entries(posters).map(([value, label]) => {
@@ -91,11 +90,12 @@ export class VeltoGroupPanel extends PeopleEditor {
       group_stat: this.active.box.checked ? 'Active' : 'Inactive',
     };
     const GROUP_DETAILS = writeGroupDetails(columns, this.people.changesSince([me(), ...this.before]));
+    const details = { randomStr: this.reference, GROUP_DETAILS };
     const { groupId } = this.group ?? {};
     if (groupId) {
       const parameters = { GROUP_ID: groupId, GRP_NAME: name, ACCEPT_OPT: flag(this.needsAnswer) };
-      await change('UPDATE_GROUP', { ...parameters, GROUP_DETAILS });
-    } else await change('CREATE_GROUP', { randomStr: this.reference, GROUP_DETAILS });
+      await change('UPDATE_GROUP', { ...parameters, ...details });
+    } else await change('CREATE_GROUP', details);
     this.onSaved();
   }
 }

@@ -16,7 +16,7 @@ export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
     group: VeltoCollabDataWrapper,
     private readonly groups: AppScreen | null,
   ) {
-    const { groupId, groupName, description, imageDocId, groupOwner } = group;
+    const { groupId, groupName, description, imageDocId, groupOwner, groupStatus } = group;
     const button = (title: string, picture: string, run: () => void) =>
       h('button', { type: 'button', title, 'aria-label': title, onclick: run }, icon(picture));
     super({
@@ -31,7 +31,7 @@ export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
           'div',
           { class: 'discussion-name' },
           h('b', { class: 'discussion-title' }, groupName),
-          h('span', {}, description),
+          h('span', {}, groupStatus === 'Inactive' ? 'This group is inactive.' : description),
         ),
         isMe(groupOwner)
           ? button('Edit group', mdiPencil, () => void this.edit(group))

@@ -1,5 +1,5 @@
 import { mdiPlus } from '@mdi/js';
-import type { AppScreen } from '../../base/index.ts';
+import { plainAlert, type AppScreen } from '../../base/index.ts';
 import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h, icon, Widget } from '../../kit/index.ts';
 import { failureText, tellFailure } from '../../net/index.ts';
@@ -73,7 +73,7 @@ export class VeltoCollabFeedPanel extends WallToWallPanel {
     await this.refresh();
     const group = this.groups.find(({ groupId }) => groupId === id);
     if (group) return new VeltoMobileCollabFeedDetailPanel(group, this);
-    if (this.groups.length) this.tell('You do not belong to the group that this led to.');
+    if (this.groups.length) plainAlert('You do not belong to the group that this led to.');
     return null;
   }
 }

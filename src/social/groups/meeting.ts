@@ -1,4 +1,4 @@
-import { formatDate, whileBusy } from '../../base/index.ts';
+import { formatDate, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { meetingServlet, type MeetingInfo } from '../../contract/index.ts';
 import { h, PopupOptions, VeltoPopupPanel } from '../../kit/index.ts';
 import { failureText, tellFailure } from '../../net/index.ts';
@@ -14,7 +14,7 @@ const asInput = (date: Date) => formatDate(date, "yyyy-MM-dd'T'HH:mm");
 
 /** Invites the members of a group to a meeting, at once or later. */
 class MeetingPopup extends EntryPopup {
-  private readonly description = h('input', { type: 'text', maxlength: 120, autocomplete: 'off', dir: 'auto' });
+  private readonly description = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
   private readonly start = h('input', { type: 'datetime-local', required: true });
   private readonly end = h('input', { type: 'time', required: true });
   private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
@@ -89,7 +89,7 @@ class MeetingPopup extends EntryPopup {
 }
 
 async function showMeetings(groupId: string, anchor: Element): Promise<void> {
-  const question = { action: 'meeting_list', Data: groupId };
+  const question = { action: 'meeting_list', Data: groupId, userId: VeltoConstants.userId };
   const { MEETINGS } = await whileBusy(() =>
     askList<{ MEETINGS: MeetingInfo[] }>(`MEETINGS_${groupId}`, meetingServlet, question),
   );

@@ -53,6 +53,10 @@ export class VeltoSocialPanel extends WallToWallPanel {
       ),
     );
     this.addToContent(h('ul', { class: 'people-rows' }, ...rows));
+  }
+
+  override enter(): void {
+    super.enter();
     // Only the players of a device show them.
     if (hasNativeShell()) void this.offerContents();
   }

@@ -1,9 +1,8 @@
 import { mdiClose } from '@mdi/js';
-import { formatDate, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
+import { formatDate, openScreen, VeltoConstants, whileBusy, type AppScreen } from '../../base/index.ts';
 import { socialServlet, type MenuEntry, type SentMessage, type VeltoNotification } from '../../contract/index.ts';
-import { h, icon, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { h, icon, keepFingersOff, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { failureText, isOffline, tellFailure } from '../../net/index.ts';
-import { findEntry } from '../../objects/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { askList } from '../data/ask.ts';
@@ -12,17 +11,7 @@ import { userPicture } from '../people/pictures.ts';
 import { NotificationLog } from './log.ts';
 import './notifications.css';
 
-/** "sales_order:SO-1140" is a record, anything else the path of a part of the app. */
-async function follow(target: string): Promise<void> {
-  try {
-    const [objName = '', ...key] = target.split(':');
-    if (!key.length) return void (await openScreen('redirect', target));
-    const entry = { ...(await findEntry(objName)), editMode: 'V' };
-    await openScreen('editor', entry, { mode: 'V', keyValues: key.join(':') });
-  } catch (error) {
-    tellFailure(error);
-  }
-}
+const follow = (target: string) => whileBusy(() => openScreen('redirect', target)).catch((error) => tellFailure(error));
 
 /** What the suite has told the user. Each message leads to what it is about, until it is cleared. */
 export class VeltoPushnotification extends WallToWallPanel {
@@ -80,7 +69,16 @@ export class VeltoPushnotification extends WallToWallPanel {
   }
 
   private async clearThese(messages: readonly VeltoNotification[]): Promise<void> {
-    await this.log.clear(messages).catch((error) => tellFailure(error));
+    const at = this.log.messages.indexOf(messages[0]!);
+    try {
+      await this.log.clear(messages);
+      const buttons = [...this.list.querySelectorAll<HTMLElement>('.clearImg')];
+      // The next one comes under the finger, and under the keys.
+      keepFingersOff(buttons);
+      buttons[Math.min(at, buttons.length - 1)]?.focus();
+    } catch (error) {
+      tellFailure(error);
+    }
   }
 }
 

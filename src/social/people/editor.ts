@@ -1,8 +1,9 @@
 import { whileBusy } from '../../base/index.ts';
 import { postObject } from '../../contract/index.ts';
 import { h, keepFingersOff } from '../../kit/index.ts';
-import { failureText, isOffline, SuiteFailure } from '../../net/index.ts';
+import { failureText } from '../../net/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
+import { needNetwork } from '../data/ask.ts';
 import { groupPicture } from './pictures.ts';
 
 export interface EditorValues {
@@ -21,8 +22,8 @@ export function yesNo(label: string, isOn: boolean): { row: HTMLElement; box: HT
 
 /** Makes or changes a group or a circle. It closes when the server has it; until then all that was entered stays. */
 export abstract class PeopleEditor extends EntryPopup {
-  protected readonly nameBox = h('input', { type: 'text', maxlength: 60, autocomplete: 'off', dir: 'auto' });
-  protected readonly descriptionBox = h('textarea', { rows: 2, maxlength: 120, dir: 'auto' });
+  protected readonly nameBox = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
+  protected readonly descriptionBox = h('textarea', { rows: 2, dir: 'auto' });
   protected picture: string;
   private readonly pictureButton = h('button', { type: 'button', class: 'people-editor-picture' });
   private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
@@ -37,6 +38,7 @@ export abstract class PeopleEditor extends EntryPopup {
   ) {
     super(title);
     this.element.classList.add('people-editor');
+    this.guardEntries();
     this.nameBox.value = values.name;
     this.descriptionBox.value = values.description;
     this.picture = values.picture;
@@ -79,7 +81,7 @@ export abstract class PeopleEditor extends EntryPopup {
   private async changePicture(): Promise<void> {
     this.fault.textContent = '';
     try {
-      if (isOffline()) throw new SuiteFailure('network', { words: true });
+      needNetwork();
       const { ContentPlugin } = await import('../../plugins/documents/index.ts');
       const plugin = new ContentPlugin();
       this.onDispose(() => plugin.dispose());

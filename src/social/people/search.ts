@@ -1,6 +1,6 @@
 import { mdiClose } from '@mdi/js';
 import { readEntities, socialServlet, type Entity, type EntityKind } from '../../contract/index.ts';
-import { h, icon, Panel, Widget } from '../../kit/index.ts';
+import { h, icon, keepFingersOff, Panel, Widget } from '../../kit/index.ts';
 import { askNewest } from '../../objects/index.ts';
 import { SuggestBox } from '../../widgets/index.ts';
 import './people.css';
@@ -10,6 +10,8 @@ interface SearchSettings {
   title: string;
   /** Whom it offers. */
   kinds: readonly EntityKind[];
+  /** "MySpace" where the user shares out of his own space. */
+  menu?: string;
   onSearch(entity: Entity): void;
 }
 
@@ -21,14 +23,12 @@ export const isSame = (one: Entity, other: Entity): boolean => one.id === other.
 
 /** Finds users, groups and circles by the beginning of a word in their names. */
 export class VeltoSearchPlugin extends Widget {
-  private readonly box: HTMLInputElement;
   private asked: Promise<Entity[]> | null = null;
 
   constructor(private readonly settings: SearchSettings) {
     const { title } = settings;
     const box = h('input', { type: 'search', class: 'searchSuggBxPlugin', placeholder: title, 'aria-label': title });
     super(h('div', { class: 'people-search' }, box));
-    this.box = box;
     const suggestions = new SuggestBox<Entity>(box, {
       find: async (typed) => this.find(typed, await this.ask()),
       draw: (entity) => [pictureOf(entity), entity.name, h('small', {}, kindNames[entity.kind])],
@@ -44,11 +44,12 @@ export class VeltoSearchPlugin extends Widget {
 
   /** All candidates at once; after a failure the next letter asks again. */
   private ask(): Promise<Entity[]> {
-    const filter = this.settings.kinds.join(',');
+    const { kinds, menu = '' } = this.settings;
+    const filter = kinds.join(',');
     return (this.asked ??= askNewest({
-      name: `SEARCH_IN_UCG_${filter}`,
+      name: `SEARCH_IN_UCG_${filter}${menu}`,
       servlet: socialServlet,
-      parameters: { action: 'SEARCH_IN_UCG', filter, Menu: '' },
+      parameters: { action: 'SEARCH_IN_UCG', filter, Menu: menu },
       quiet: true,
     }).then(readEntities, (error) => {
       this.asked = null;
@@ -56,17 +57,16 @@ export class VeltoSearchPlugin extends Widget {
     }));
   }
 
+  /** Whose name begins with the text leads: a common surname would push him out. */
   private find(typed: string, entities: Entity[]): Entity[] {
     const wanted = typed.toLowerCase().split(/\s+/);
     const fits = ({ name }: Entity) => {
       const words = name.toLowerCase().split(/\s+/);
       return wanted.every((part) => words.some((word) => word.startsWith(part)));
     };
-    return entities.filter(fits).slice(0, suggestionLimit);
-  }
-
-  clear(): void {
-    this.box.value = '';
+    const begins = ({ name }: Entity) => Number(name.toLowerCase().startsWith(wanted[0]!));
+    const found = entities.filter(fits).sort((one, other) => begins(other) - begins(one));
+    return found.slice(0, suggestionLimit);
   }
 }
 
@@ -77,14 +77,13 @@ export class PeoplePicker extends Panel {
 
   /** Those who are fixed stay. `noteOf` tells more of somebody. */
   constructor(
-    title: string,
-    kinds: readonly EntityKind[],
+    search: Omit<SearchSettings, 'onSearch'>,
     public chosen: Entity[] = [],
     private readonly fixed: readonly Entity[] = [],
     private readonly noteOf: (entity: Entity) => string = () => '',
   ) {
     super(h('div', { class: 'people-picker' }));
-    this.add(new VeltoSearchPlugin({ title, kinds, onSearch: (entity) => this.choose(entity) }));
+    this.add(new VeltoSearchPlugin({ ...search, onSearch: (entity) => this.choose(entity) }));
     this.element.append(this.news, this.list);
     this.draw();
   }
@@ -99,9 +98,13 @@ export class PeoplePicker extends Panel {
 
   draw(): void {
     const remove = (entity: Entity) => {
-      this.chosen = this.chosen.filter((one) => one !== entity);
+      const at = this.chosen.indexOf(entity);
+      this.chosen = this.chosen.toSpliced(at, 1);
       this.news.textContent = `${entity.name} is removed.`;
       this.draw();
+      // The next one comes under the finger, and under the keys.
+      keepFingersOff([this.list]);
+      this.list.children[Math.min(at, this.chosen.length - 1)]?.querySelector('button')?.focus();
     };
     this.list.replaceChildren(
       ...this.chosen.map((entity) => {

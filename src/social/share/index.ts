@@ -1,9 +1,9 @@
-import { mdiPaperclip } from '@mdi/js';
 import { formatDate, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { writeRecipients, type Entity } from '../../contract/index.ts';
-import { h, icon, type Widget } from '../../kit/index.ts';
+import { h, Panel, type Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { findEntry, loadObjDetails, type RecordReference } from '../../objects/index.ts';
+import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import { RecordDocuments } from '../../plugins/documents/index.ts';
 import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
@@ -47,16 +47,20 @@ class SharePopup extends EntryPopup {
   constructor(private readonly shared: Shared) {
     super('Group List', 'Share');
     this.element.classList.add('people-editor', 'sharePopupPnl');
+    this.guardEntries();
     this.text.value = shared.text.trim();
-    this.people = this.add(new PeoplePicker('Users, groups and circles', ['U', 'G', 'C'], shared.recipients ?? []));
-    const files = shared.files.map(({ name }) => h('li', {}, icon(mdiPaperclip), name));
-    this.element.append(
-      h(
-        'div',
-        { class: 'people-editor-pages' },
-        h('div', {}, this.fault, this.text, h('ul', { class: 'share-files' }, ...files), this.people.element),
-      ),
-    );
+    const page = this.add(new Panel(h('div', {}, this.fault, this.text)));
+    if (shared.files.length) this.showFiles(page);
+    const search = { title: 'Users, groups and circles', kinds: ['U', 'G', 'C'] as const, menu: shared.menu };
+    this.people = page.add(new PeoplePicker(search, shared.recipients));
+    this.element.append(h('div', { class: 'people-editor-pages' }, page.element));
+  }
+
+  private showFiles(page: Panel): void {
+    const plugin = new AttachmentsPlugin();
+    plugin.init({ CONTENTS: this.shared.files.map(({ id: ID, name: NAME }) => ({ ID, NAME })), VIEW_ONLY: true });
+    page.add(plugin.getViewUI()).element.classList.add('share-files');
+    this.onDispose(() => plugin.dispose());
   }
 
   protected override take(): boolean {
@@ -114,7 +118,9 @@ export class VeltoSharePlugin implements Plugin {
   }
 
   getAddUI(): Widget {
-    const { POST_DESCRIPTION, POST_DESCR, CONTENTS = [], POST_ID, MY_SPACE, IS_CLM } = this.options;
+    const { POST_DESCRIPTION, POST_DESCR, DOC_IDS = '', POST_ID, MY_SPACE, IS_CLM } = this.options;
+    const ids = DOC_IDS.split(',').filter(Boolean);
+    const { CONTENTS = ids.map((ID) => ({ ID, NAME: ID })) } = this.options;
     const files = CONTENTS.map((entry) => {
       const { ID, NAME, DOCTYPEATTACH = '' } = entry as typeof entry & { DOCTYPEATTACH?: string };
       return { id: ID, name: NAME, docType: DOCTYPEATTACH };

@@ -77,6 +77,17 @@ test('the way to the list of an object passes over what was opened from it', () 
   expect(titles()).toEqual(['Orders']);
 });
 
+test('no way leads past what is not saved yet: Back returns to it', () => {
+  const list = open('Orders', null, { isHomePage: true });
+  const order = Object.assign(open('Order 7', list), { isUnsaved: true });
+  open('Order 5, from a notification').goToObjectList();
+  const seen = [titles(), order.disposed];
+  press('Back');
+  seen.push(titles());
+  order.close();
+  expect([...seen, titles()]).toEqual([['Orders'], false, ['Order 7'], ['Orders']]);
+});
+
 test('header buttons have actions of their own, and rest together but for those that are named', () => {
   const screen = open('Editor');
   const answer = vi.spyOn(screen, 'onHeaderAction').mockImplementation(() => {});
@@ -148,6 +159,10 @@ test('a tablet shows the menu beside the page, until it is collapsed', async () 
   expect([state.sideMenuWidth, ...widths()]).toEqual([0, 1024, 0]);
   orders.enter();
   expect([orders.backButton.hidden, ...widths()]).toEqual([false, 0, 1024]);
+  // What lies under the menu is not what the user came from.
+  menu.enter();
+  open('Items').goBack();
+  expect(state.currentScreen).toBe(menu);
   VeltoParentSplitPanel.getInstance().repaint();
   expect(state.sideMenuWidth).toBe(286);
   menu.close();

@@ -36,6 +36,12 @@ export class NavigationGrid extends Panel {
     this.cells[this.getColumn(slot)]?.put(part);
   }
 
+  /** A footer whose buttons are too wide for one row has two. */
+  get isWrapped(): boolean {
+    const [first, last] = [this.cells[0]!.element, this.cells.at(-1)!.element];
+    return last.offsetTop > first.offsetTop + first.offsetHeight / 2;
+  }
+
   /** The element in a slot. */
   getWidget(slot: number): Element | null {
     return this.cells[this.getColumn(slot)]?.element.firstElementChild ?? null;

@@ -13,7 +13,7 @@ export const isTablet = () => VeltoGlobal.getInstance().deviceType === 'Tablet';
 
 /** Holds the visible screens of the whole page. */
 export class VeltoParentSplitPanel extends Widget {
-  /** Another page shows. */
+  /** Another page shows, or none. */
   readonly events = new Events<{ page: AppScreen | undefined }>();
   private static instance: VeltoParentSplitPanel | undefined;
   static getInstance(): VeltoParentSplitPanel {
@@ -87,14 +87,23 @@ export class VeltoParentSplitPanel extends Widget {
 
   /** What the page beside the menu is about. */
   get openObject(): ShownObject | null {
-    return (isTablet() && this.pageSide.shown?.object) || null;
+    return (isTablet() && !this.isMenuAlone && this.pageSide.shown?.object) || null;
   }
 
-  /** Where a page leads back to: never to the menu beside it, but to one that it covers. */
-  wayBack(before: AppScreen | null): AppScreen | null {
+  get isMenuAlone(): boolean {
+    return Boolean(this.menuSide.shown) && this.pageSide.element.hidden;
+  }
+
+  /**
+   * Where a page leads back to: never to the menu beside it, but to one that it covers. What lies unseen under the menu
+   * is passed by, except for an open transaction.
+   */
+  wayBack(before: AppScreen | null, isFromMenu: boolean): AppScreen | null {
     const menu = this.menuSide.shown;
-    if (!menu || (before && before !== menu)) return before;
-    return VeltoGlobal.getInstance().isMenuCollapsed() ? menu : null;
+    const covers = VeltoGlobal.getInstance().isMenuCollapsed();
+    const isPassed = covers && isFromMenu && !before?.object?.editorId;
+    if (!menu || (before && before !== menu && !isPassed)) return before;
+    return covers ? menu : null;
   }
 
   /** Gives the menu its width, and the page the rest. A collapsed menu and the page take turns, as on a phone. */
@@ -106,7 +115,9 @@ export class VeltoParentSplitPanel extends Widget {
     state.sideMenuWidth = isBeside ? Math.floor(document.documentElement.clientWidth * menuShare) : 0;
     this.menuSide.element.hidden = !isBeside && !isAlone;
     this.menuSide.element.style.width = isBeside ? `${state.sideMenuWidth}px` : '100%';
+    if (this.pageSide.element.hidden === Boolean(isAlone)) return;
     this.pageSide.element.hidden = Boolean(isAlone);
+    this.events.emit('page', this.pageSide.shown);
   }
 
   /** The menu stands open beside the page only where the screen is wide. */

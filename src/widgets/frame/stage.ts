@@ -46,15 +46,21 @@ export class Stage {
     return this.visible;
   }
 
+  isOnWay(screen: StagedScreen): boolean {
+    return this.way.includes(screen);
+  }
+
   /** The screens over which the user came to this one, the nearest last. */
   wayTo(screen: StagedScreen): StagedScreen[] {
-    return this.way.slice(0, Math.max(0, this.way.indexOf(screen)));
+    return this.way.slice(0, Math.max(0, this.way.lastIndexOf(screen)));
   }
 
   show(screen: StagedScreen): void {
-    const at = this.way.indexOf(screen);
-    if (at < 0) this.way.push(screen);
-    else this.way.length = at + 1;
+    // Whoever returns leaves the screens behind that he came over since, but none with something unsaved: back leads
+    // to it.
+    const unsaved = this.way.findLastIndex((one) => one.isUnsaved);
+    if (this.isOnWay(screen)) this.way.length = Math.max(this.way.lastIndexOf(screen), unsaved) + 1;
+    if (this.way.at(-1) !== screen) this.way.push(screen);
     screen.showWayBack();
     if (screen !== this.visible) {
       if (this.visible) alive.set(this.visible, leavingOf(this.visible));
@@ -75,13 +81,13 @@ export class Stage {
     this.resting = window.setTimeout(() => classList.remove('resting-controls'), doubleTap);
   }
 
-  /** Takes the screen off the way back. */
+  /** Takes the screen off the way back, where the user has come to it last. */
   leave(screen: StagedScreen): void {
-    this.way = this.way.filter((other) => other !== screen);
+    if (this.isOnWay(screen)) this.way.splice(this.way.lastIndexOf(screen), 1);
   }
 
   remove(screen: StagedScreen): void {
-    this.leave(screen);
+    this.way = this.way.filter((other) => other !== screen);
     alive.delete(screen);
     if (this.visible !== screen) return;
     this.visible = undefined;

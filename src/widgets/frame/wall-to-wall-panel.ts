@@ -68,6 +68,9 @@ export class WallToWallPanel extends Panel implements AppScreen {
   /** Charts and calendars take the full width of a window; texts and forms only a readable column. */
   readonly isWide: boolean = false;
 
+  /** Opened from the menu when that stood alone. */
+  private isFromMenu = false;
+
   isFromSidePanel = false;
   sidePanelWidth = '';
   isFeedWithFreeForm = false;
@@ -220,6 +223,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   /** Makes the screen the visible one, as it was when it was left. */
   enter(): void {
     if (this.screenKey) screenRegistry.put(this.screenKey, this);
+    if (!this.stage.isOnWay(this)) this.isFromMenu = VeltoParentSplitPanel.getInstance().isMenuAlone;
     VeltoGlobal.getInstance().currentScreen = this;
     this.header.element.id = partId('Header', this.side);
     this.subHeader.element.id = partId('Subheader', this.side);
@@ -304,7 +308,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   private get cameFrom(): AppScreen | null {
     const parent = this.parent instanceof Widget && this.parent.disposed ? null : this.parent;
     const before = this.stage.wayTo(this).at(-1) ?? parent;
-    return this.side === 'Menu' ? before : VeltoParentSplitPanel.getInstance().wayBack(before);
+    return this.side === 'Menu' ? before : VeltoParentSplitPanel.getInstance().wayBack(before, this.isFromMenu);
   }
 
   private endFor(next: AppScreen | null): void {

@@ -1,9 +1,11 @@
 import { VeltoConstants } from '../../base/index.ts';
-import { DialogPopup, h } from '../../kit/index.ts';
+import { DialogPopup, h, VeltoAlertBox } from '../../kit/index.ts';
 import './inputs.css';
 
 /** A popup in which something is entered or chosen, between "Cancel" and "Done", or another word for what it does. */
 export abstract class EntryPopup extends DialogPopup {
+  private isTyped = false;
+
   constructor(title: string, done = 'Done') {
     super({ style: 'popupformat entryPopup', glass: 'popupindex' }, false);
     const button = (text: string, style: string, press: () => void) =>
@@ -17,12 +19,22 @@ export abstract class EntryPopup extends DialogPopup {
       h(
         'div',
         { class: 'contentHeaderPopup' },
-        button('Cancel', 'cancelButton icon-cancel', () => this.hide()),
+        button('Cancel', 'cancelButton icon-cancel', () => this.cancel()),
         h('span', { class: 'popupTitle' }, title),
         button(done, 'doneButton icon-tick', () => this.finish()),
       ),
     );
     this.events.on('hide', () => this.dispose());
+  }
+
+  /** For what takes a while to enter: the user is asked before it goes. */
+  protected guardEntries(): void {
+    this.element.addEventListener('input', () => (this.isTyped = true));
+  }
+
+  protected override async cancel(): Promise<void> {
+    const question = 'Do you want to drop what you have changed here?';
+    if (!this.isTyped || (await VeltoAlertBox.getInstance().showConfirm(question))) this.hide();
   }
 
   /** Takes what was entered; false refuses it, and the popup stays. */

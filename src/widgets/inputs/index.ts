@@ -19,7 +19,7 @@ export * from './scan.ts';
 export * from './suggest-box.ts';
 export * from './switches.ts';
 export * from './text.ts';
-export { Tokens } from './tokens.ts';
+export { splitPastedLines, Tokens } from './tokens.ts';
 export * from './upload-field.ts';
 export * from './virtual-list.ts';
 export * from './weighing.ts';

@@ -79,6 +79,10 @@ describe('every field', () => {
     expect(host.get(fieldId)).toBe('A,B,C');
     await userEvent.click(field.element.querySelector('[aria-label="Remove A"]')!);
     expect(host.get(fieldId)).toBe('B,C');
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', 'd4\r\nb\r\ne5\r\n');
+    field.control.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+    expect(host.get(fieldId)).toBe('B,C,D4,E5');
   });
 });
 

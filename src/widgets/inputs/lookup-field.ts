@@ -3,7 +3,7 @@ import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../cont
 import { tellFailure } from '../../net/index.ts';
 import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
 import { drawRecord, valueOfRow } from './lookup-records.ts';
-import { PophelpSuggestOracle, type LookupQuery, type PophelpSuggestion } from './lookups.ts';
+import { PophelpSuggestOracle, suggestionsOf, type LookupQuery, type PophelpSuggestion } from './lookups.ts';
 import { SuggestBox } from './suggest-box.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 
@@ -13,19 +13,22 @@ export interface LookupSettings extends TextSettings {
   query?(typed: string): LookupQuery;
   /** Gives the lookup's whole list, and later what has changed in it; a data model needs none. */
   list?(renewed: (answer: PophelpAnswer) => void): Promise<PophelpAnswer>;
+  /** The list is short enough to be searched for the typed text, too. */
+  isListSearched?: boolean;
 }
 
 /** A text box that finds its value among the records of a lookup. */
 export class LookupField extends VeltoTextBox<LookupSettings> {
   private source: PophelpSuggestOracle | undefined;
   private opening: Promise<void> | undefined;
+  private whole: Promise<PophelpAnswer> | undefined;
 
   constructor(settings: LookupSettings) {
     super(settings);
     const { control, element } = this;
     if (settings.readOnly) return;
     const hasModel = Boolean(settings.definition?.dataModelName);
-    if (hasModel || settings.query) {
+    if (hasModel || settings.query || settings.isListSearched) {
       control.setAttribute('role', 'combobox');
       control.setAttribute('aria-expanded', 'false');
       control.addEventListener('focus', () => this.offer(), { once: true });
@@ -94,12 +97,20 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     this.enter([...others, ...records.map((record) => valueOfRow(record, answer))].join(this.separator));
   }
 
+  /** Asks for the list once; after a failure the next letter asks again. */
+  private async searchList(typed: string): Promise<PophelpSuggestion[]> {
+    this.whole ??= this.settings.list!(() => {});
+    this.whole.catch(() => (this.whole = undefined));
+    return suggestionsOf(await this.whole, typed);
+  }
+
   private offer(): void {
-    const { definition, query } = this.settings;
+    const { definition, query, isListSearched } = this.settings;
     const box = new SuggestBox<PophelpSuggestion>(this.control as HTMLInputElement, {
       // A list on the device opens at once; the server is asked when enough is typed to choose from.
       minLength: definition?.dataModelName ? 0 : definition ? PophelpMetadata.searchLength(definition) : 1,
-      find: (typed, signal) => this.oracle.requestSuggestions(typed, query?.(typed) ?? null, signal),
+      find: (typed, signal) =>
+        isListSearched ? this.searchList(typed) : this.oracle.requestSuggestions(typed, query?.(typed) ?? null, signal),
       draw: ({ record, answer, columns }) => drawRecord(record, answer, columns),
       pick: ({ record, answer }) => this.choose([record], answer),
       isOneMeant: true,

@@ -126,7 +126,7 @@ export interface PophelpSuggestion {
 }
 
 /** Searches the shown columns. `knowsMore`: when none matches, trust the server, which may search hidden ones. */
-function suggestionsOf(answer: PophelpAnswer, typed: string, knowsMore = false): PophelpSuggestion[] {
+export function suggestionsOf(answer: PophelpAnswer, typed: string, knowsMore = false): PophelpSuggestion[] {
   const columns = tellingColumns(answer);
   const found = matchingRows(answer.rows, typed, columns);
   const records = knowsMore && !found.length ? answer.rows : found;

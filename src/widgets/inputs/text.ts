@@ -1,5 +1,6 @@
 import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
+import { splitPastedLines } from './tokens.ts';
 
 export type TextCase = 'upper' | 'lower' | '';
 
@@ -23,7 +24,8 @@ export class VeltoTextBox<S extends TextSettings = TextSettings> extends InputFi
     const layout = settings.separator ? 'multiInput' : 'text';
     super(document.createElement(settings.multiline ? 'textarea' : 'input'), settings, layout);
     const { control } = this;
-    const { textCase, maxLength, kind } = settings;
+    const { textCase, maxLength, kind, separator } = settings;
+    if (separator) splitPastedLines(control, separator);
     // The style sheets find out by the placeholder whether the field is empty.
     control.placeholder = ' ';
     control.dir = 'auto';

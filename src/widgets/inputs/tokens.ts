@@ -77,3 +77,15 @@ export class Tokens {
     return token;
   }
 }
+
+/** A pasted column brings a value in each line. The box alone would make one text of them. */
+export function splitPastedLines(box: HTMLInputElement | HTMLTextAreaElement, separator: string): void {
+  (box as HTMLElement).addEventListener('paste', (event) => {
+    const text = event.clipboardData?.getData('text') ?? '';
+    const lines = text.split(/[\r\n\t]+/).filter((line) => line.trim());
+    if (lines.length < 2) return;
+    event.preventDefault();
+    box.setRangeText(lines.join(separator), box.selectionStart ?? 0, box.selectionEnd ?? 0, 'end');
+    box.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+}

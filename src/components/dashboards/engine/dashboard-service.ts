@@ -3,6 +3,7 @@ import { filter, firstValueFrom } from 'rxjs';
 import { messageOf, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
+  dashboardCopyKey,
   sourceCallbacks,
   type ComponentDashboard,
   type DashboardSource,
@@ -14,7 +15,7 @@ import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { page, userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
-import { currentOf, filterStringOf, passes } from './filters.ts';
+import { currentOf, filterStringOf, scopeOf, suitingRows } from './filters.ts';
 import { OpenDashboard } from './open-dashboard.ts';
 import { rowsOf } from './rows.ts';
 
@@ -32,6 +33,8 @@ export class DashboardService {
   private readonly application = inject(ApplicationRef);
   private readonly dashboards = new Map<string, OpenDashboard>();
   private readonly asked = new Map<string, Promise<Loaded>>();
+  /** When data models came anew, by their names and what they are cut by. */
+  private readonly renewed = new Map<string, number>();
 
   constructor() {
     const preloadDashboardMetadata = (name: string) => this.preloadDashboardMetadata(name);
@@ -60,7 +63,7 @@ export class DashboardService {
 
   /** Asks the server; without it, the copy from last time does. */
   async getMetadata(name: string): Promise<ComponentDashboard> {
-    const key = name + userName();
+    const key = dashboardCopyKey(name);
     try {
       const metadata = await askForJson<ComponentDashboard>({ servlet: this.SERVICE_URL + encodeURIComponent(name) });
       if (metadata.result !== 'success') throw new Error(`The server knows no dashboard "${name}".`);
@@ -75,28 +78,31 @@ export class DashboardService {
 
   /** For whoever wants a dashboard at hand before it opens. What cannot be had now is fetched when it does. */
   async preloadDashboardMetadata(name: string): Promise<void> {
-    if (componentCopies.get(name + userName())) return;
+    if (componentCopies.get(dashboardCopyKey(name))) return;
     await this.getMetadata(name).catch((error) => writeLog(`${name} is not preloaded: ${messageOf(error)}`));
   }
   async preloadDashboardData(source: DashboardSource): Promise<void> {
     await this.getData(source, []).catch((error) => writeLog(`${source.value} is not preloaded: ${messageOf(error)}`));
   }
 
-  /** Tiles that need the same rows at the same time share the request. */
-  getData(source: DashboardSource, filters: FilterDefinition[], refresh = false): Promise<Loaded> {
-    const key = `${source.value}?${filterStringOf(filters, this.dateFormat)}`;
+  /**
+   * Tiles that need the same rows at the same time share the request. What the device has of a data model does, unless
+   * the user has wanted it afresh since.
+   */
+  getData(source: DashboardSource, filters: FilterDefinition[], wantedAt = 0): Promise<Loaded> {
+    const key = `${wantedAt} ${source.value}?${filterStringOf(filters, this.dateFormat)}`;
     let loading = this.asked.get(key);
     if (!loading) {
-      loading = this.load(source, filters, refresh).finally(() => this.asked.delete(key));
+      loading = this.load(source, filters, wantedAt).finally(() => this.asked.delete(key));
       this.asked.set(key, loading);
     }
     return loading;
   }
 
-  private async load(source: DashboardSource, filters: FilterDefinition[], refresh: boolean): Promise<Loaded> {
+  private async load(source: DashboardSource, filters: FilterDefinition[], wantedAt: number): Promise<Loaded> {
     const isModel = source.type.toLowerCase() === 'datamodel';
     if (!isModel && source.type.toLowerCase() !== 'servlet') throw new Error(`"${source.type}" is no source of data.`);
-    const loaded = await (isModel ? this.loadModel(source, filters, refresh) : this.loadServlet(source, filters));
+    const loaded = await (isModel ? this.loadModel(source, filters, wantedAt) : this.loadServlet(source, filters));
     this.callBack(source, Array.isArray(loaded.answer.data) ? loaded.answer.data : loaded.answer);
     return loaded;
   }
@@ -116,14 +122,18 @@ export class DashboardService {
     }
   }
 
-  private async loadModel(source: DashboardSource, filters: FilterDefinition[], refresh: boolean): Promise<Loaded> {
+  private async loadModel(source: DashboardSource, filters: FilterDefinition[], wantedAt: number): Promise<Loaded> {
     const { value, scope_key = '' } = source;
-    const scope = filterStringOf(filters, this.dateFormat).replace(/&$/, '');
-    const answers = this.dataModels.getDataModelData(value, scope, scope_key, refresh);
-    const data = await firstValueFrom(answers.pipe(filter((answer) => answer !== loadingValue)));
     const cut = scope_key.split('&');
     const others = filters.filter(({ col_name }) => !cut.includes(col_name));
-    return { answer: { data: rowsOf(data).filter((row) => passes(row, others, this.dateFormat)) }, isCopy: false };
+    const own = filters.filter((one) => !others.includes(one));
+    const model = `${value}?${scopeOf(own, this.dateFormat)}`;
+    const now = Date.now();
+    const isOld = wantedAt > (this.renewed.get(model) ?? 0);
+    const answers = this.dataModels.getDataModelData(value, scopeOf(filters, this.dateFormat), scope_key, isOld);
+    const data = await firstValueFrom(answers.pipe(filter((answer) => answer !== loadingValue)));
+    if (isOld) this.renewed.set(model, now);
+    return { answer: { data: suitingRows(rowsOf(data), others, this.dateFormat) }, isCopy: false };
   }
 
   /** Tells the function of the page that the source names. A fault in it doesn't keep the data from the dashboard. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatDate } from '../../../base/index.ts';
 import type { DashboardRow, FilterDefinition } from '../../../contract/index.ts';
 import { getDefaultDate } from './default-dates.ts';
-import { filterStringOf, filtersFrom, getDashboardSubtitle, passes } from './filters.ts';
+import { filterStringOf, filtersFrom, getDashboardSubtitle, scopeOf, suitingRows } from './filters.ts';
 import { rowsOf, textIn } from './rows.ts';
 
 beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 4, 31, 10, 30) }));
@@ -50,6 +50,9 @@ test.each<[string, string, FilterDefinition[], string]>([
 test('values of filters cannot add filters', () => {
   const filters = [filter({ changedValue: 'x&B=1' }), filter({ col_name: 'B', default_value: '2' })];
   expect(filterStringOf(filters, format)).toBe('A=x%26B%3D1&B=2&');
+  // Names of files hold dates as they are, and nothing of what is not set.
+  const day = filter({ col_name: 'DAY', type: '4', changedValue: '01/02/2027' });
+  expect(scopeOf([...filters, day, filter({ col_name: 'C' })], format)).toBe('A=x%26B%3D1&B=2&DAY=01/02/2027');
 });
 
 test.each<[string, Partial<FilterDefinition>, DashboardRow, Partial<FilterDefinition> | null, string, boolean]>([
@@ -79,11 +82,10 @@ test('rows are found and filtered whatever their columns are called', () => {
     filter({ col_name: 'day', type: 5, changedValue: '05/2026' }),
   ];
   const suiting = (filters: FilterDefinition[]) =>
-    rows.filter((row) => passes(row, filters, format)).map((row) => textIn(row, 'Region'));
-  expect([suiting([region]), suiting([month]), suiting([filter({ col_name: 'region' })])]).toEqual([
-    ['N'],
-    ['N'],
-    ['N', 'S'],
-  ]);
+    suitingRows(rows, filters, format).map((row) => textIn(row, 'Region'));
+  const range = filter({ col_name: 'region', type: '8', changedValue: 'A~P' });
+  expect([region, range, month].map((one) => suiting([one]))).toEqual([['N'], ['N'], ['N']]);
+  const ofAnotherTile = filter({ col_name: 'PURPOSE', changedValue: 'Order' });
+  expect(suiting([filter({ col_name: 'region' }), ofAnotherTile])).toEqual(['N', 'S']);
   expect([rowsOf(null), rowsOf({ data: 'x' }), rowsOf({ DETAILS: [{ a: 1 }] })]).toEqual([[], [], [{ a: 1 }]]);
 });

@@ -3,7 +3,7 @@ import { BehaviorSubject, type Observable } from 'rxjs';
 import { messageOf, writeLog } from '../../../base/index.ts';
 import { componentCopies, type PageQuestion } from '../../../contract/index.ts';
 import { userName } from '../../core/page.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForJson, isOutOfReach } from '../../core/server.ts';
 
 /** A user's way of looking at the rows of a report, under a name. */
 export interface ReportLayout {
@@ -78,7 +78,7 @@ export class ExploreReportStore {
         },
         (error: unknown) => {
           writeLog(`----Failure ${messageOf(error)}`);
-          stream.next('');
+          stream.next(copy && isOutOfReach(error) ? JSON.parse(copy) : '');
         },
       );
     return stream as Observable<Value | ''>;

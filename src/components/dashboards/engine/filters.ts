@@ -2,7 +2,7 @@ import { format } from 'date-fns';
 import { formatDate } from '../../../base/index.ts';
 import type { ComponentDashboard, DashboardRow, FilterDefinition } from '../../../contract/index.ts';
 import { getDefaultDate, isDateExpression } from './default-dates.ts';
-import { textIn, valueIn } from './rows.ts';
+import { columnIn, textIn, valueIn } from './rows.ts';
 
 /** Types 4, 5 and 6 are a date, a month and a year; they may come as numbers. */
 export const kindOf = ({ type }: FilterDefinition): 'date' | 'month' | 'year' | 'value' =>
@@ -30,20 +30,47 @@ export function currentOf(filter: FilterDefinition, dateFormat: string): string 
   return changedValue === undefined ? defaultOf(filter, dateFormat) : [changedValue].flat().join(',');
 }
 
+/** The same one by one. What the user has ticked may hold a comma itself. */
+export const valuesOf = (filter: FilterDefinition, dateFormat: string): string[] =>
+  Array.isArray(filter.changedValue) ? filter.changedValue : currentOf(filter, dateFormat).split(',').filter(Boolean);
+
 /** "REGION=North&MONTH=01%2F2027&": so filters travel. Each pair ends with "&". */
 export const filterStringOf = (filters: FilterDefinition[], dateFormat: string): string =>
   filters.map((filter) => `${filter.col_name}=${encodeURIComponent(currentOf(filter, dateFormat))}&`).join('');
 
-/** Whether a row passes, where the data source has not filtered it. A filter without a value lets all pass. */
-export function passes(row: DashboardRow, filters: FilterDefinition[], dateFormat: string): boolean {
-  return filters.every((filter) => {
-    const wanted = currentOf(filter, dateFormat);
-    if (!wanted) return true;
-    const value = textIn(row, filter.col_name);
-    const kind = kindOf(filter);
-    // A date in the application's format ends in its month and year.
-    return kind === 'month' || kind === 'year' ? value.endsWith(wanted) : wanted.split(',').includes(value);
-  });
+/**
+ * "SITE=S1&DAY=01/02/2027": what a data model is cut by. A "/" stays, since the file's name has another sign for it.
+ * Only what would end a value is encoded.
+ */
+export const scopeOf = (filters: FilterDefinition[], dateFormat: string): string =>
+  filters
+    .flatMap((filter) => {
+      const value = currentOf(filter, dateFormat).replace(/[%&=]/g, encodeURIComponent);
+      return value ? `${filter.col_name}=${value}` : [];
+    })
+    .join('&');
+
+function passes(row: DashboardRow, filter: FilterDefinition, dateFormat: string): boolean {
+  const wanted = currentOf(filter, dateFormat);
+  const value = textIn(row, filter.col_name);
+  const kind = kindOf(filter);
+  if (String(filter.type) === '8' && wanted.includes('~')) {
+    const [first = '', last = ''] = wanted.split('~');
+    return first <= value && value <= last;
+  }
+  // A date in the application's format ends in its month and year.
+  return kind === 'month' || kind === 'year' ? value.endsWith(wanted) : valuesOf(filter, dateFormat).includes(value);
+}
+
+/**
+ * Rows that suit the filters, where the data source has not chosen them. A filter without a value lets all pass, and so
+ * does one for a column that only other tiles have.
+ */
+export function suitingRows(rows: DashboardRow[], filters: FilterDefinition[], dateFormat: string): DashboardRow[] {
+  const counting = filters.filter(
+    (filter) => currentOf(filter, dateFormat) && rows.some((row) => columnIn(row, filter.col_name) in row),
+  );
+  return rows.filter((row) => counting.every((filter) => passes(row, filter, dateFormat)));
 }
 
 export interface DrillDown {
@@ -75,7 +102,7 @@ export function filtersFrom(
       text && !isDateExpression(text)
         ? text
         : defaultOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
-    return { ...filter, changedValue };
+    return { ...filter, changedValue, changedText: applied && above ? above.changedText : undefined };
   });
   return { filters: filled, isChanged };
 }
@@ -100,7 +127,7 @@ export function getDashboardSubtitle(
   for (const filter of filters?.filter ?? []) {
     const value = currentOf(filter, dateFormat);
     if (!value || String(filter.show_ontitle) !== '1') continue;
-    text += `${text ? ', ' : ''}${filter.col_descr} ${value}`;
+    text += `${text ? ', ' : ''}${filter.col_descr} ${filter.changedText || value}`;
   }
   return text;
 }

@@ -1,6 +1,7 @@
 import { Dialog, DialogRef, DIALOG_DATA } from '@angular/cdk/dialog';
 import { ChangeDetectionStrategy, Component, inject, Injectable } from '@angular/core';
-import type { DashboardLink, DashboardRow } from '../../../contract/index.ts';
+import { plainAlert } from '../../../base/index.ts';
+import { keyColumnsOf, type DashboardLink, type DashboardRow } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
 import { textIn } from './rows.ts';
 
@@ -64,17 +65,22 @@ export class DashboardLinks {
   private readonly dialog = inject(Dialog);
 
   /** What the app opens takes the place of the page, so that nothing may lie over it. */
-  invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): void {
-    this.dialog.closeAll();
-    const columns = (linkInfo.LinkArg ?? '').split(',').map((entry) => entry.split('.')[0]!.trim());
-    const key = record ? columns.filter(Boolean).map((column) => `${textIn(record, column)}:`) : [];
-    page.invokeDashboardLink({
+  async invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): Promise<void> {
+    const key = record ? keyColumnsOf(linkInfo).map((column) => `${textIn(record, column)}:`) : [];
+    const hasOpened = await page.invokeDashboardLink({
       linkInfo,
       pkFieldValue: key.join(''),
       objName,
       isAnyRowSelected: true,
       feedData: record ? JSON.stringify(record).replace(/[{}"]/g, '').trim() : '',
     });
+    if (hasOpened) this.dialog.closeAll();
+  }
+
+  /** Links that are made in the page bring a function. One that metadata only names is not run. */
+  invokeClientLink(link: DashboardLink): void {
+    if (typeof link.handler === 'function') link.handler(link);
+    else plainAlert('This link needs a newer version of the app.');
   }
 
   /** Each overlay closes by itself, and its own target ends with it. */

@@ -17,8 +17,8 @@ export class OpenDashboard {
   readonly view = signal<DashboardView | null>(null);
   /** Each with the value that was applied last. */
   readonly filters = signal<FilterDefinition[]>([]);
-  /** Grows when the user wants the data afresh. */
-  readonly refreshes = signal(0);
+  /** When the user has wanted the data afresh. */
+  readonly wantedAt = signal(0);
   readonly subtitle = computed(() => {
     const metadata = this.metadata();
     if (!metadata) return '';

@@ -66,6 +66,41 @@ test('each request for a data model gets its own answer, from the shell or the s
   await expect.poll(() => unknown).toEqual([loading, 'failed']);
 });
 
+test('after a refresh each data model comes anew once, whatever it is filtered by', async () => {
+  const dashboards = (await application()).injector.get(DashboardService);
+  const asked: string[] = [];
+  const getDefaultDataModel = (
+    ...[, scope, , isRefresh, succeed]: [string, string, string, boolean, (rows: []) => void]
+  ) => {
+    asked.push(`${scope} ${isRefresh}`);
+    succeed([]);
+  };
+  Object.assign(window, { datamodel: { getDefaultDataModel } });
+  const source = { type: 'DataModel', value: 'stock', scope_key: 'SITE' };
+  const ask = (SITE: string, GROUP: string, wantedAt: number) => {
+    const filters = Object.entries({ SITE, GROUP }).map(([col_name, changedValue]) => ({
+      col_name,
+      col_descr: '',
+      type: 1,
+      changedValue,
+    }));
+    return dashboards.getData(source, filters, wantedAt);
+  };
+  await ask('A', 'x', 0);
+  const now = Date.now();
+  for (const [site, group] of ['Ax', 'Ay', 'Bx', 'By', 'Ax']) await ask(site!, group!, now);
+  await ask('A', 'x', now + 1000);
+  expect(asked).toEqual([
+    'SITE=A false',
+    'SITE=A true',
+    'SITE=A false',
+    'SITE=B true',
+    'SITE=B false',
+    'SITE=A false',
+    'SITE=A true',
+  ]);
+});
+
 test('a layout is kept when the server has taken it, and goes when it is deleted', async () => {
   const reports = (await application()).injector.get(ExploreReportStore);
   const layouts = listen(reports.getAllLayoutByObject('sales ? x', false));

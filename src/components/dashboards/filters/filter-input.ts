@@ -1,5 +1,5 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
-import { MatDatepickerModule } from '@angular/material/datepicker';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
+import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
 import { mdiCalendar, mdiMagnify } from '@mdi/js';
 import { formatDate, parseDate } from '../../../base/index.ts';
 import type { FilterDefinition } from '../../../contract/index.ts';
@@ -9,8 +9,8 @@ import { CalendarHeaderComponent } from '../../kit/calendar-header.ts';
 import { QVMonthPickerComponent } from '../../kit/pickers.ts';
 import { QVCheckboxComponent, QVRadioButtonComponent } from '../../kit/selection.ts';
 import { LookupDialog } from '../../lookup/choose.ts';
-import { keysOf } from '../../lookup/pophelp-service.ts';
-import { currentOf } from '../engine/filters.ts';
+import { keyOf, nameOf } from '../../lookup/pophelp-service.ts';
+import { currentOf, valuesOf } from '../engine/filters.ts';
 import { SitePickerComponent } from './site-picker.ts';
 
 /** One filter of a dashboard, in the form that its type asks for. */
@@ -49,7 +49,7 @@ export class FilterInputComponent {
   });
   protected readonly filterValue = computed(() => currentOf(this.filterInfo(), this.dateFormat()));
   protected readonly isMultiple = computed(() => this.filterInfo().multi_opt === '1');
-  protected readonly selectedVal = computed(() => this.filterValue().split(',').filter(Boolean));
+  protected readonly selectedVal = computed(() => valuesOf(this.filterInfo(), this.dateFormat()));
   protected readonly items = computed(() => this.filterInfo().values?.item ?? []);
   protected readonly isAllChosen = computed(() => this.selectedVal().length === this.items().length);
   protected readonly date = computed(() => {
@@ -60,6 +60,9 @@ export class FilterInputComponent {
     }
   });
 
+  /** What was entered and is no date. */
+  readonly misread = signal('');
+
   /** Chooses a value, or gives it up again. */
   changeMultipleValue(value: string): void {
     const chosen = this.selectedVal();
@@ -68,11 +71,13 @@ export class FilterInputComponent {
   protected changeAll(): void {
     this.change(this.isAllChosen() ? [] : this.items().map(({ data }) => data));
   }
-  protected change(changedValue: string | string[]): void {
-    this.valueChange.emit({ ...this.filterInfo(), changedValue });
+  protected change(changedValue: string | string[], changedText?: string): void {
+    this.valueChange.emit({ ...this.filterInfo(), changedValue, changedText });
   }
-  protected changeDate(date: Date | null): void {
-    this.change(date ? formatDate(date, this.dateFormat()) : '');
+  /** What is no date stays in the field, to be mended. */
+  protected changeDate({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
+    this.misread.set(value ? '' : (targetElement as HTMLInputElement).value.trim());
+    if (!this.misread()) this.change(value ? formatDate(value, this.dateFormat()) : '');
   }
 
   protected async openPophelp(): Promise<void> {
@@ -83,6 +88,8 @@ export class FilterInputComponent {
       isMultiple: this.isMultiple(),
       chosen: this.selectedVal(),
     });
-    if (rows) this.change(rows.map(({ id }) => keysOf(id)[0] ?? id));
+    if (!rows) return;
+    const ids = rows.map(({ id }) => id);
+    this.change(ids.map(keyOf), ids.map(nameOf).join(', '));
   }
 }

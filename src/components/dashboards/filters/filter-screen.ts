@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, output } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  viewChildren,
+} from '@angular/core';
 import type { FilterDefinition } from '../../../contract/index.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
@@ -36,8 +45,10 @@ import { FilterInputComponent } from './filter-input.ts';
   `,
   template: `
     <div class="qv-filters" [class.qv-filters-beside]="deviceType() === 'BROWSER'">
-      @for (filter of draft(); track filter.col_name) {
-        <filter-input [filterInfo]="filter" [dateFormat]="dateFormat()" (valueChange)="updateFilterParam($event)" />
+      @for (reset of [resets()]; track reset) {
+        @for (filter of draft(); track filter.col_name) {
+          <filter-input [filterInfo]="filter" [dateFormat]="dateFormat()" (valueChange)="updateFilterParam($event)" />
+        }
       }
     </div>
     <div class="qv-filter-foot">
@@ -52,15 +63,20 @@ export class FilterScreenComponent {
   readonly dateFormat = input(inject(DashboardService).dateFormat);
   /** The filters as they were applied. */
   readonly done = output<FilterDefinition[]>();
+  private readonly inputs = viewChildren(FilterInputComponent);
+  /** With each reset the inputs begin anew, whatever stands in them. */
+  protected readonly resets = signal(0);
   protected readonly draft = linkedSignal(() => this.dashboard().filters());
 
   protected updateFilterParam(changed: FilterDefinition): void {
     this.draft.update((filters) => filters.map((one) => (one.col_name === changed.col_name ? changed : one)));
   }
   protected reset(): void {
+    this.resets.update((count) => count + 1);
     this.draft.set(this.dashboard().metadata()?.filters?.filter ?? []);
   }
   protected apply(): void {
+    if (this.inputs().some((input) => input.misread())) return;
     this.dashboard().filters.set(this.draft());
     this.done.emit(this.draft());
   }

@@ -1,11 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, output } from '@angular/core';
-import { MatChipsModule } from '@angular/material/chips';
 import { mdiMagnify } from '@mdi/js';
 import { VeltoConstants } from '../../../base/index.ts';
 import type { FilterDefinition } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
+import { QVChipsComponent } from '../../kit/chips.ts';
 import { LookupDialog } from '../../lookup/choose.ts';
-import { keysOf } from '../../lookup/pophelp-service.ts';
+import { keyOf } from '../../lookup/pophelp-service.ts';
 
 type Scope = '1' | '2' | '3' | '4' | '5';
 /** Look-ups of the picker: sites, and the first and last one of a range. */
@@ -14,12 +14,20 @@ type LookupId = 11 | 51 | 52;
 /** Chooses sites: one by one, by what the user belongs to, or from one to another ("S001~S005"). */
 @Component({
   selector: 'site-picker',
-  imports: [IconComponent, MatChipsModule],
+  imports: [IconComponent, QVChipsComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
-    :host {
+    :host,
+    .filterType8 {
       display: grid;
+      grid-template-columns: minmax(0, 1fr);
       gap: var(--space-2);
+    }
+    .filterType8 {
+      gap: 4px;
+    }
+    .qv-chosen {
+      flex: 1;
     }
     .qv-sites {
       display: flex;
@@ -30,7 +38,7 @@ type LookupId = 11 | 51 | 52;
   template: `
     <label class="filterType8">
       <b>{{ filterInfo().col_descr }}</b>
-      <select #scope style="width: 100%" (change)="dropDownSelect($any(scope.value))">
+      <select #scope (change)="dropDownSelect($any(scope.value))">
         @for (choice of choices(); track choice[0]) {
           <option [value]="choice[0]" [selected]="choice[0] === selected()">{{ choice[1] }}</option>
         }
@@ -38,16 +46,11 @@ type LookupId = 11 | 51 | 52;
     </label>
     @if (selected() === '1') {
       <div class="qv-sites">
-        <mat-chip-set style="flex: 1">
-          @for (site of sites(); track site) {
-            <mat-chip (removed)="emitValueChg(without(site))">
-              {{ site }}
-              <button type="button" matChipRemove [attr.aria-label]="'Remove ' + site">×</button>
-            </mat-chip>
-          } @empty {
-            All
-          }
-        </mat-chip-set>
+        @if (sites().length) {
+          <qv-chips class="qv-chosen" label="Sites" [chips]="sites()" (removed)="emitValueChg(without($event))" />
+        } @else {
+          <span class="qv-chosen">All</span>
+        }
         <button type="button" class="qv-icon-button" aria-label="Choose sites" (click)="openPophelp(11)">
           <qv-icon [path]="search" />
         </button>
@@ -66,7 +69,10 @@ export class SitePickerComponent {
   readonly populateData = output<string | string[]>();
   protected readonly search = mdiMagnify;
   private readonly lookup = inject(LookupDialog);
-  private readonly value = computed(() => [this.filterInfo().changedValue ?? []].flat().filter(Boolean));
+  private readonly value = computed(() => {
+    const { changedValue, default_value = '' } = this.filterInfo();
+    return [changedValue ?? default_value].flat().join(',').split(',').filter(Boolean);
+  });
 
   private readonly own = computed((): Partial<Record<Scope, string>> => {
     const { finEntity, facilityCode } = this.filterInfo().own ?? {};
@@ -94,13 +100,10 @@ export class SitePickerComponent {
     },
   });
   protected readonly sites = computed(() => (this.selected() === '1' ? this.value() : []));
-  protected readonly range = linkedSignal(() =>
-    (this.value()[0] ?? '').includes('~') ? this.value()[0]!.split('~') : ['', ''],
-  );
+  protected readonly range = computed(() => (this.selected() === '5' ? (this.value()[0] ?? '').split('~') : []));
 
   protected dropDownSelect(scope: Scope): void {
     this.selected.set(scope);
-    this.range.set(['', '']);
     this.emitValueChg(this.own()[scope] ?? []);
   }
 
@@ -110,13 +113,14 @@ export class SitePickerComponent {
       title,
       request: { OBJ_NAME: pophelp?.obj_name ?? '', FIELD_NAME: pophelp?.field_name ?? 'SITE_CODE' },
       isMultiple: id === 11,
-      chosen: id === 11 ? this.sites() : [this.range()[id - 51]!],
+      chosen: id === 11 ? this.sites() : [this.range()[id - 51] ?? ''],
     });
     if (!rows) return;
-    const keys = rows.map((row) => keysOf(row.id)[0] ?? row.id);
+    const keys = rows.map((row) => keyOf(row.id));
     if (id === 11) return this.emitValueChg(keys);
-    this.range.update((ends) => ends.map((end, index) => (index === id - 51 ? (keys[0] ?? '') : end)));
-    if (this.range().every(Boolean)) this.emitValueChg(this.range().join('~'));
+    // Until the other end is chosen, it is the same site.
+    const [site = ''] = keys;
+    this.emitValueChg([site, this.range()[52 - id] || site].sort().join('~'));
   }
 
   protected without = (site: string): string[] => this.sites().filter((one) => one !== site);

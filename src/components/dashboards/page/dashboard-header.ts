@@ -33,6 +33,7 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
       width: 100%;
       max-width: calc(100vw - 16px);
       max-height: calc(100vh - 16px);
+      margin: 0 auto;
       overflow: auto;
       border-radius: var(--radius);
       background: var(--paper);
@@ -126,47 +127,41 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
         <div
           class="ang-overlay-panel"
           role="dialog"
-          [attr.aria-label]="optSelected() === 'viewOpt' ? 'View Option' : 'Filter'"
+          [attr.aria-label]="title()"
           [style.height.px]="size()[1]"
+          cdkTrapFocus
+          cdkTrapFocusAutoCapture
         >
+          <div class="qv-panel-head viewOpt-header">
+            <span class="viewTitle">{{ title() }}</span>
+            <button
+              type="button"
+              class="qv-icon-button ang-overlay-close-btn"
+              aria-label="Close"
+              (click)="closeOverlay()"
+            >
+              x
+            </button>
+          </div>
           @if (optSelected() === 'viewOpt') {
-            <div cdkTrapFocus cdkTrapFocusAutoCapture>
-              <div class="qv-panel-head viewOpt-header">
-                <span class="viewTitle">View Option</span>
-                <button
-                  type="button"
-                  class="qv-icon-button ang-overlay-close-btn"
-                  aria-label="Close"
-                  (click)="closeOverlay()"
-                >
-                  x
-                </button>
-              </div>
-              @for (view of data(); track view.name) {
-                <button
-                  type="button"
-                  class="viewOpt-type"
-                  [attr.aria-pressed]="isChosen(view)"
-                  (click)="emitOnSelect(view)"
-                >
-                  <span class="qv-view-mark">
-                    @if (isChosen(view)) {
-                      <qv-icon [path]="icons.check" />
-                    }
-                  </span>
-                  {{ view.name }}
-                </button>
-              }
-            </div>
+            @for (view of data(); track view.name) {
+              <button
+                type="button"
+                class="viewOpt-type"
+                [attr.aria-pressed]="isChosen(view)"
+                (click)="emitOnSelect(view)"
+              >
+                <span class="qv-view-mark">
+                  @if (isChosen(view)) {
+                    <qv-icon [path]="icons.check" />
+                  }
+                </span>
+                {{ view.name }}
+              </button>
+            }
           } @else {
             @defer {
-              <filter-screen
-                cdkTrapFocus
-                cdkTrapFocusAutoCapture
-                class="filterOpt-panel"
-                [dashboard]="dashboard()"
-                (done)="closeOverlay()"
-              />
+              <filter-screen class="filterOpt-panel" [dashboard]="dashboard()" (done)="closeOverlay()" />
             } @loading {
               <div class="qv-message" role="status" aria-label="Loading"><span class="qv-loader"></span></div>
             } @error {
@@ -195,6 +190,7 @@ export class DashboardHeaderComponent {
   protected readonly trigger = signal<never | null>(null);
   protected readonly isOverlayOpen = signal(false);
   protected readonly size = computed(() => sizes[this.optSelected()]);
+  protected readonly title = computed(() => (this.optSelected() === 'viewOpt' ? 'View Option' : 'Filter'));
   protected readonly isChosen = (view: DashboardView) => view === this.dashboard().view();
 
   protected toggleOverlay(kind: Panel, button: unknown): void {
@@ -210,6 +206,6 @@ export class DashboardHeaderComponent {
     this.closeOverlay();
   }
   protected refreshComponents(): void {
-    this.dashboard().refreshes.update((count) => count + 1);
+    this.dashboard().wantedAt.set(Date.now());
   }
 }

@@ -1,14 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  untracked,
-  type OnDestroy,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import type { ComponentData, DashboardEvent, DashboardLink, PluginConfig } from '../../../contract/index.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
@@ -65,7 +55,7 @@ import { DashboardComponentComponent } from './tile.ts';
     }
   `,
 })
-export class DashboardComponent implements PluginComponent, OnDestroy {
+export class DashboardComponent implements PluginComponent {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
   private readonly service = inject(DashboardService);
@@ -78,10 +68,11 @@ export class DashboardComponent implements PluginComponent, OnDestroy {
   );
 
   constructor() {
-    effect(() => {
+    effect((onCleanup) => {
       const dashboard = this.dashboard();
       // Where it shows already, it stays as the user has set it.
       if (dashboard.pages++ === 0) untracked(() => void dashboard.load());
+      onCleanup(() => this.service.close(dashboard.name));
     });
     effect(() => {
       const { metadata, subtitle } = this.dashboard();
@@ -90,15 +81,13 @@ export class DashboardComponent implements PluginComponent, OnDestroy {
       this.tell({ id: 'subtitle', value: subtitle() });
     });
   }
-  ngOnDestroy(): void {
-    this.service.close(this.metadataname());
-  }
 
   protected tell(event: DashboardEvent): void {
     this.selected.emit(event);
   }
   protected performLinkAction(link: DashboardLink): void {
-    if (String(link.LinkType) === 'A') this.links.invokeComponentLink(link, null, null);
-    else this.links.invokeDashboardLink(link, null, '');
+    if (link.LinkType === 'CL') this.links.invokeClientLink(link);
+    else if (link.LinkType === 'A') this.links.invokeComponentLink(link, null, null);
+    else void this.links.invokeDashboardLink(link, null, '');
   }
 }

@@ -3,7 +3,7 @@ import { MatMenuModule } from '@angular/material/menu';
 import { mdiDotsVertical, mdiLinkVariant } from '@mdi/js';
 import type { DashboardLink } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { page } from '../../core/page.ts';
+import { pictureAddress } from '../../core/page.ts';
 
 /** A button with the links of a tile, or of the whole dashboard. */
 @Component({
@@ -26,12 +26,12 @@ import { page } from '../../core/page.ts';
     }
   `,
   template: `
-    <button type="button" class="qv-icon-button" aria-label="Links" [matMenuTriggerFor]="menu">
+    <button type="button" class="qv-icon-button" aria-label="Links" [matMenuTriggerFor]="menu" (menuClosed)="follow()">
       <qv-icon [path]="more" />
     </button>
     <mat-menu #menu="matMenu">
       @for (link of links(); track $index) {
-        <button mat-menu-item type="button" class="ang-db-Link" (click)="choose.emit(link)">
+        <button mat-menu-item type="button" class="ang-db-Link" (click)="chosen = link">
           @if (hasPictures()) {
             <span class="qv-link-picture">
               @if (broken().has(link)) {
@@ -50,6 +50,7 @@ import { page } from '../../core/page.ts';
 export class LinksMenuComponent {
   readonly links = input.required<DashboardLink[]>();
   readonly choose = output<DashboardLink>();
+  protected chosen: DashboardLink | null = null;
   protected readonly more = mdiDotsVertical;
   protected readonly fallback = mdiLinkVariant;
   protected readonly broken = signal<ReadonlySet<DashboardLink>>(new Set());
@@ -57,10 +58,15 @@ export class LinksMenuComponent {
   protected readonly hasPicture = ({ FormNo }: DashboardLink): boolean => FormNo === '1';
   protected readonly hasPictures = computed(() => this.links().some(this.hasPicture));
 
+  /** Only now the focus is at the button again, and comes back there when what the link opens is closed. */
+  protected follow(): void {
+    if (this.chosen) this.choose.emit(this.chosen);
+    this.chosen = null;
+  }
+
   /** A bare file name is a picture of the menus. */
   protected getImgSrc({ Image = '' }: DashboardLink): string {
-    const path = Image.includes('/') ? Image : `/tarvex/images/menuImages/mob/${encodeURIComponent(Image)}`;
-    return path.startsWith('/') ? page.getQVHostURL() + path : path;
+    return pictureAddress(Image.includes('/') ? Image : `/tarvex/images/menuImages/mob/${encodeURIComponent(Image)}`);
   }
   protected markBroken(link: DashboardLink): void {
     this.broken.update((links) => new Set([...links, link]));

@@ -1,6 +1,7 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  type ComponentRef,
   computed,
   DestroyRef,
   effect,
@@ -14,7 +15,7 @@ import {
   ViewContainerRef,
 } from '@angular/core';
 import { mdiClose, mdiPlus } from '@mdi/js';
-import { messageOf, plainAlert } from '../../../base/index.ts';
+import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
 import type {
   DashboardLink,
   DashboardRow,
@@ -48,6 +49,16 @@ interface Level {
   tile: TileDefinition;
   filters: FilterDefinition[];
   filterInfo?: DrillDownEvent;
+}
+
+/** Without it, data that a tile cannot show would keep those after it from being drawn, too. */
+function drawAlone({ changeDetectorRef }: ComponentRef<unknown>): void {
+  try {
+    changeDetectorRef.detectChanges();
+  } catch (error) {
+    writeLog(`A tile is not drawn: ${messageOf(error)}`);
+    throw new Error('The server has sent something that cannot be shown here.', { cause: error });
+  }
 }
 
 /** Holds one tile of a dashboard: its data, its links, and the tiles that open in its place. */
@@ -97,8 +108,8 @@ export class DashboardComponentComponent {
     inject(DestroyRef).onDestroy(() => window.removeEventListener('online', online));
     effect(() => {
       const level = this.level();
-      const isRefresh = this.dashboard().refreshes() > 0;
-      untracked(() => void this.getCompData(level, isRefresh));
+      const wantedAt = this.dashboard().wantedAt();
+      untracked(() => void this.getCompData(level, wantedAt));
     });
     effect(() => {
       const { kind } = this.level().tile;
@@ -108,7 +119,7 @@ export class DashboardComponentComponent {
   }
 
   /** Another filter or tile may have been chosen before the data came: then it counts no more. */
-  protected async getCompData({ tile, filters, filterInfo }: Level, refresh: boolean): Promise<void> {
+  protected async getCompData({ tile, filters, filterInfo }: Level, wantedAt: number): Promise<void> {
     const question = ++this.asked;
     // Its code comes beside the data. Where it cannot be had, showing it says so.
     if (Object.hasOwn(tileKinds, tile.kind)) tileKinds[tile.kind]!.load().catch(() => {});
@@ -121,44 +132,56 @@ export class DashboardComponentComponent {
     try {
       const source = this.dashboard().sourceOf(tile);
       if (!source) throw new Error(`The dashboard has no data source "${tile.data_source}".`);
-      const { answer, isCopy } = await this.service.getData(source, filters, refresh);
+      const { answer, isCopy } = await this.service.getData(source, filters, wantedAt);
       if (question !== this.asked) return;
       this.feedData.set(null);
       this.compData.set({ ...tile, data: answer, filterInfo });
+      this.failure.set('');
       this.isCopy.set(isCopy);
     } catch (error) {
       if (question !== this.asked) return;
       this.compData.set(null);
+      this.isCopy.set(false);
       this.failure.set(messageOf(error));
     }
     this.loading.set(false);
   }
 
   protected tryAgain(): void {
-    void this.getCompData(this.level(), true);
+    void this.getCompData(this.level(), Date.now());
   }
 
   private shownKind: string | null = null;
+  /** Its data may be there before its code. */
+  protected readonly isDrawn = signal(false);
 
   /** Creates the component of the tile's kind. One that shows already follows its inputs. */
   private async show(kind: string | null): Promise<void> {
     if (kind === this.shownKind) return;
     this.shownKind = kind;
     this.place().clear();
+    this.isDrawn.set(false);
     if (!kind) return;
     try {
       const known = Object.hasOwn(tileKinds, kind) ? tileKinds[kind] : undefined;
       if (!known) throw new Error('This part of the dashboard needs a newer version of the app.');
       const type = await known.load();
       if (kind !== this.shownKind) return;
+      let last = this.compData();
+      // Another filter was chosen meanwhile: what it brings asks for the tile again.
+      if (!last) return void (this.shownKind = null);
       // On its way out of the page it still asks for its inputs.
-      let last = this.compData()!;
       const data = computed(() => (last = this.compData() ?? last));
-      const inputs = Object.entries(known.inputs).map(([name, read]) => inputBinding(name, () => read(data())));
+      const inputs = Object.entries(known.inputs).map(([name, read]) => inputBinding(name, () => read(data()!)));
       const events = (known.events ?? []).map((name) => outputBinding(name, (event) => this.answer(name, event)));
-      this.place().createComponent(type, { bindings: [...inputs, ...events] });
+      drawAlone(this.place().createComponent(type, { bindings: [...inputs, ...events] }));
+      this.isDrawn.set(true);
     } catch (error) {
+      if (kind !== this.shownKind) return;
       this.shownKind = null;
+      this.place().clear();
+      // The next try has to wait for its own.
+      this.compData.set(null);
       this.failure.set(messageOf(error));
     }
   }
@@ -200,15 +223,15 @@ export class DashboardComponentComponent {
   protected performLinkAction(link: DashboardLink, record = this.feedData()): void {
     const type = String(link.LinkType);
     const objName = this.compData()?.obj_name ?? '';
-    if (type === 'CL') link.handler?.(link);
+    if (type === 'CL') this.links.invokeClientLink(link);
     else if (type === 'A') this.links.invokeComponentLink(link, record, this.compData());
-    else if (['3', '4', '7'].includes(type)) this.links.invokeDashboardLink(link, record, objName);
+    else if (['3', '4', '7'].includes(type)) void this.links.invokeDashboardLink(link, record, objName);
     else if (!record) plainAlert('Please select a record.');
     else {
       // The record may name a target of its own; the next one has the link's again.
       const own = textIn(record, 'target_obj_name');
       const target = own && own !== '(blank)' ? { ...link, TargetObject: own } : link;
-      this.links.invokeDashboardLink(target, record, objName);
+      void this.links.invokeDashboardLink(target, record, objName);
     }
   }
 }

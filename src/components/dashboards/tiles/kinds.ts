@@ -21,6 +21,10 @@ export const tileKinds: Record<string, TileKind> = {
     load: () => import('./chart/chart.ts').then(({ ChartComponent }) => ChartComponent),
     inputs: { reportData: (tile) => tile, type: (tile) => tile.chart_type ?? '' },
   },
+  'kpi-component': {
+    load: () => import('./kpi/kpi.ts').then(({ KpiComponent }) => KpiComponent),
+    inputs: { data: (tile) => rowsOf(tile.data) },
+  },
   'qv-table': {
     load: () => import('./table/table.ts').then(({ QVTableComponent }) => QVTableComponent),
     inputs: {

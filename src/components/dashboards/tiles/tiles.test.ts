@@ -108,3 +108,20 @@ test('a table sorts dates by time', async () => {
   await page.getByRole('button', { name: 'Day' }).click();
   await expect.poll(shown).toEqual(['', '31/12/2026', '02/01/2027', '01/02/2027']);
 });
+
+test('the header and the totals hide no row', async () => {
+  const element = await show(QVTableComponent, {
+    ELEMENT_DATA: Array.from({ length: 500 }, (_, QTY) => ({ QTY })),
+    displayedColumns: [{ name: 'QTY', display: 'Quantity', inputType: 'number' }],
+    _sumofKeys: ['QTY'],
+    isSelectable: true,
+  });
+  const rows = () => [...element.querySelectorAll<HTMLElement>('tbody tr')];
+  const place = (selector: string) => element.querySelector(selector)!.getBoundingClientRect();
+  element.querySelector('.qv-table-scroll')!.scrollTop = 1e6;
+  await expect.poll(() => rows().at(-1)?.textContent?.trim()).toBe('499');
+  expect(rows().at(-1)!.getBoundingClientRect().bottom).toBeLessThanOrEqual(place('tfoot td').top + 1);
+  const above = rows().findLast((row) => row.getBoundingClientRect().bottom < place('th').bottom)!;
+  above.focus();
+  expect(above.getBoundingClientRect().top).toBeGreaterThanOrEqual(place('th').bottom - 1);
+});

@@ -10,7 +10,7 @@ type Show = (page: DocumentPage, signal: AbortSignal) => Promise<() => void>;
 
 /** A file that the page holds as long as it shows. */
 async function addressOf(page: DocumentPage, signal: AbortSignal, type?: string): Promise<[string, () => void]> {
-  const file = await page.documents.read(page.entry, signal);
+  const file = await page.read(signal);
   const address = URL.createObjectURL(type ? file.slice(0, file.size, type) : file);
   return [address, () => URL.revokeObjectURL(address)];
 }
@@ -31,7 +31,7 @@ const showPicture: Show = async (page, signal) => {
 };
 
 const showPdf: Show = async (page, signal) => {
-  const file = await page.documents.read(page.entry, signal);
+  const file = await page.read(signal);
   const place = h('div', { class: 'pdfPlace' });
   // It needs its size to draw.
   page.put(place);
@@ -71,7 +71,7 @@ const showMedia =
   };
 
 const showText: Show = async (page, signal) => {
-  const file = await page.documents.read(page.entry, signal);
+  const file = await page.read(signal);
   page.put(h('pre', { class: 'plainText', tabindex: 0 }, await file.text()));
   return () => {};
 };
@@ -143,6 +143,8 @@ export class DocumentPage extends Panel {
   private loading: AbortController | null = null;
   private end = () => {};
   private angle = 0;
+  /** The copy on the device has not shown. */
+  private isCopyBad = false;
 
   constructor(
     readonly documents: RecordDocuments,
@@ -157,6 +159,10 @@ export class DocumentPage extends Panel {
     this.onDispose(() => this.unload());
   }
 
+  read(signal: AbortSignal): Promise<Blob> {
+    return this.documents.read(this.entry, signal, this.isCopyBad);
+  }
+
   put(content: HTMLElement): void {
     this.element.replaceChildren(content);
   }
@@ -168,8 +174,9 @@ export class DocumentPage extends Panel {
     this.put(h('p', { class: 'pageNote', role: 'status' }, 'Loading'));
     try {
       const end = await ((this.type && shows[this.type]) ?? showCard)(this, signal);
-      if (signal.aborted) end();
-      else this.end = end;
+      if (signal.aborted) return end();
+      this.end = end;
+      this.isCopyBad = false;
     } catch (error) {
       if (!signal.aborted) this.fail(error);
     }
@@ -178,6 +185,7 @@ export class DocumentPage extends Panel {
   /** Says in the document's place what went wrong, with the way to try again. */
   fail(error: unknown): void {
     const again = () => {
+      this.isCopyBad = true;
       this.unload();
       void this.load();
     };

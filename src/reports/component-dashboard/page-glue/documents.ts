@@ -174,10 +174,14 @@ interface PresentationIndex {
 /** Pictures of all brands that can be presented. */
 export function _downloadFiles(answer: string): void {
   if (!isOnDevice()) return;
-  const { result, INDEX } = JSON.parse(answer) as PresentationIndex;
-  if (result?.status !== 'Success') return;
-  for (const { DOWNLOAD_IMG_URL, IMG_FOLDER, BRAND_CODE } of INDEX?.BRANDS ?? [])
-    void downloadFileFromURL(DOWNLOAD_IMG_URL, IMG_FOLDER, BRAND_CODE);
+  try {
+    const { result, INDEX } = JSON.parse(answer) as PresentationIndex;
+    if (result?.status !== 'Success') return;
+    for (const { DOWNLOAD_IMG_URL, IMG_FOLDER, BRAND_CODE } of INDEX?.BRANDS ?? [])
+      void downloadFileFromURL(DOWNLOAD_IMG_URL, IMG_FOLDER, BRAND_CODE);
+  } catch (error) {
+    writeLog(`The brands' pictures are not downloaded: ${messageOf(error)}`);
+  }
 }
 
 /** Hands a spreadsheet that a component has made to the user. */
@@ -186,7 +190,6 @@ export async function exportToFile(result: { data?: BlobPart; filename?: string 
   const fileName = result.filename || 'export.xlsx';
   try {
     await DeviceFileUtil.handOut(new Blob([result.data], { type: 'application/vnd.ms-excel' }), fileName, 'MS_EXCEL');
-    plainAlert(`${fileName} exported successfully.`);
   } catch (error) {
     tellFailure(error);
   }
@@ -203,15 +206,27 @@ const panelOf = (data: Record<string, string>) =>
 export const addAttachment = (OBJ_NAME: string, REF_SER: string, REF_ID: string): HTMLElement | null =>
   panelOf({ OBJ_NAME, REF_SER, REF_ID, UI: 'A', MAX_WIDTH: '100%' });
 
-/** Shows the documents of the record that the tapped element names, and opens the first. */
+/** Opens the first document of a panel. They come from the server. */
+function openFirst(panel: HTMLElement): void {
+  const watch = new MutationObserver(() => {
+    const first = panel.querySelector<HTMLElement>('.attachedFile');
+    if (!first) return;
+    watch.disconnect();
+    first.click();
+  });
+  watch.observe(panel, { childList: true, subtree: true });
+}
+
+/** Shows the documents of the record that the tapped element names. Some pages want the first one open at once. */
 export function showAttachment(element: Element): void {
   const REF_ID = element.getAttribute('name');
   if (!REF_ID) return plainAlert('No attachment found');
   const panel = panelOf({ OBJ_NAME: 'sell_planning', REF_SER: 'PAT-F', REF_ID, UI: 'V', MAX_WIDTH: '100px' });
   document.getElementById('attPluginMainPanel')?.remove();
   if (!panel) return;
+  panel.id = 'attPluginMainPanel';
+  if (document.getElementById('hiddenAttachDiv_')) openFirst(panel);
   document.getElementById('attachment-content')?.append(panel);
-  panel.querySelector<HTMLElement>('.attachedFile.card-img')?.click();
   const image = document.getElementById(element.id);
   if (image instanceof HTMLImageElement) image.src = image.src.replace('doc-white', 'doc-blue');
 }

@@ -1,6 +1,6 @@
 import type { PageQuestion } from '../../../contract/index.ts';
 import { askSuite, isOffline, SuiteFailure } from '../../../net/index.ts';
-import { getRowFeedData, invokeDashboardLink } from '../links.ts';
+import { invokeDashboardLink } from '../links.ts';
 import * as device from './device.ts';
 import * as documents from './documents.ts';
 import * as formatting from './formatting.ts';
@@ -15,7 +15,6 @@ export const pageFunctions = {
   ...statusFunctions,
   ...tileTexts,
   invokeDashboardLink,
-  getRowFeedData,
   /** Without a network nothing is asked: copies from last time do. */
   async askSuite(question: PageQuestion): Promise<string> {
     if (isOffline()) throw new SuiteFailure('network', { words: 'There is no network now.' });

@@ -1,4 +1,5 @@
 import { openScreen, plainAlert, writeLog } from '../../../base/index.ts';
+import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
 import { MenuEntry } from '../../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
@@ -93,12 +94,13 @@ export const statusFunctions = {
     if (isBrowser && openTransactionsGWT) return openTransactionsGWT(objName);
     findEntry(objName)
       .then((entry) => openScreen('feed', { ...entry, objType: 'T' }))
+      .then(closeComponentPopups)
       .catch((error) => tellFailure(error));
   },
   openSurveyInApp: (): void =>
-    void openScreen('object', MenuEntry.of({ objName: 'emp_survey', objType: 'S', title: 'Survey' })).catch((error) =>
-      tellFailure(error),
-    ),
+    void openScreen('object', MenuEntry.of({ objName: 'emp_survey', objType: 'S', title: 'Survey' }))
+      .then(closeComponentPopups)
+      .catch((error) => tellFailure(error)),
   openSurveyLINK: (): void => location.assign(suiteAddress('webqxt/jsp/PresentationSurvey.jsp')),
   closeExtractTemplate: (): void => (window as { closePopup?: () => void }).closePopup?.(),
 

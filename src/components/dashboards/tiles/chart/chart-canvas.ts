@@ -34,7 +34,8 @@ export class ChartCanvasDirective {
   readonly datasets = input<ChartSeries[]>([]);
   /** Red, green and blue for each slice or series; the theme's colours where none are given. */
   readonly colors = input<Colour[]>([]);
-  readonly opacity = input(1, { transform: Number });
+  /** Of slices and bars; as the kind of chart has it, where none is given. */
+  readonly opacity = input<number | undefined, unknown>(undefined, { transform: Number });
   readonly displayTextValue = input(false);
   readonly centreText = input('');
   readonly chartLoaded = output<ChartView>();
@@ -53,7 +54,7 @@ export class ChartCanvasDirective {
     const lists = Array.isArray(data[0]) ? (data as number[][]) : data.length ? [data as number[]] : [];
     if (!lists.length) throw new Error(`A ${this.chartType()} chart needs data or datasets.`);
     const isList = Array.isArray(data[0]);
-    const colours = this.colors().length ? formatPieColors([...this.colors()], this.opacity()) : {};
+    const colours = this.colors().length ? formatPieColors([...this.colors()], this.opacity() ?? 1) : {};
     return lists.map((list, index) => ({
       label: isList ? (this.labels()[index] ?? `Label ${index}`) : '',
       data: list,
@@ -66,6 +67,7 @@ export class ChartCanvasDirective {
       kind: this.chartType() as ChartKind,
       title: this.chartTitle(),
       labels: this.labels(),
+      opacity: this.opacity(),
       values: this.displayTextValue(),
       centreText: this.centreText() || undefined,
       // The legend stands beside the chart, where it can be read and copied.

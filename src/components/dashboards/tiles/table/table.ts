@@ -9,6 +9,7 @@ import {
   input,
   linkedSignal,
   output,
+  signal,
   viewChild,
 } from '@angular/core';
 import { MatPaginator } from '@angular/material/paginator';
@@ -20,7 +21,7 @@ import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { textScale } from '../../../core/text-size.ts';
 import { DashboardService } from '../../engine/dashboard-service.ts';
-import { columnIn } from '../../engine/rows.ts';
+import { columnIn, textIn } from '../../engine/rows.ts';
 import { AttachmentCells } from './attachments.ts';
 import { DefinedCellTotals, QVRowTotalPipe, type GroupTotal } from './totals.ts';
 
@@ -107,9 +108,14 @@ export class QVTableComponent {
   );
   /** Rows grow with the user's text size. All are of one height, since the scroller counts them by it. */
   protected readonly rowHeight = computed(() => Math.round(this.bodyRowHeight() * textScale()));
-  protected readonly height = computed(
-    () => (this.ELEMENT_DATA().length + (this.grandTotal() ? 2 : 1)) * this.rowHeight() + 2,
-  );
+  /** Height of the header and the totals. */
+  protected readonly around = computed(() => (this.grandTotal() ? 2 : 1) * this.rowHeight());
+  protected readonly pageSize = signal(10);
+  /** That of a whole page, so that the buttons below it stay where they are on the last one. */
+  protected readonly height = computed(() => {
+    const rows = this.isPaged() ? Math.min(this.ELEMENT_DATA().length, this.pageSize()) : this.ELEMENT_DATA().length;
+    return rows * this.rowHeight() + this.around() + 2;
+  });
   protected readonly dataSource = computed(() => new MatTableDataSource(this.ELEMENT_DATA()));
   protected readonly places = computed(() => new Map(this.ELEMENT_DATA().map((row, index) => [row, index])));
   protected readonly totals = computed(() =>
@@ -176,8 +182,9 @@ export class QVTableComponent {
   protected isRepeating = (row: DashboardRow, { name }: TableColumn): boolean =>
     name.toUpperCase() === this.groupByRowCol().toUpperCase() && !this.sort()?.direction && this.repeating().has(row);
 
-  /** What may be entered: neither totals nor rates. */
-  protected isEditable = (row: DashboardRow): boolean => this.places().get(row)! < this.ELEMENT_DATA().length - 4;
+  /** Only a planning grid takes what is entered, and not in its totals. */
+  protected isEditable = (row: DashboardRow): boolean =>
+    this.definedCellTotalUpdates() && this.places().get(row)! < this.ELEMENT_DATA().length - 4;
 
   protected isTotalRow = (row: DashboardRow): boolean => String(row[this.displayColNameLst()[0]!]).includes('Total');
 
@@ -202,7 +209,10 @@ export class QVTableComponent {
     this.toggle(row);
   }
 
-  protected showAttachmentPlugin(html: unknown): void {
-    this.attachments.show(String(html ?? ''));
+  /** The markup of a cell stands beside its value. */
+  protected htmlOf = (row: DashboardRow, { name }: TableColumn): string => textIn(row, `${name}_html`);
+
+  protected showAttachmentPlugin(html: string): void {
+    this.attachments.show(html);
   }
 }

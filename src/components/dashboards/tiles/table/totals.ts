@@ -45,8 +45,10 @@ export class DefinedCellTotals {
   /** A number cell that was emptied, or is negative, holds "0". Only the totals of the row's own group change. */
   setChangeValue(value: string, rowIndex: number, columnIndex: number): void {
     const row = this.rows[rowIndex]!;
-    const isNothing = this.columns[columnIndex]!.inputType === 'number' && (value.trim() === '' || Number(value) < 0);
-    this.set(row, columnIndex, isNothing ? '0' : value);
+    // Pasted figures may be grouped: 1,234.
+    const entered = value.replaceAll(',', '').trim();
+    const isNumber = this.columns[columnIndex]!.inputType === 'number';
+    this.set(row, columnIndex, isNumber ? (Number(entered) > 0 ? entered : '0') : value);
     const valueColumn = columnIndex - inputAt;
     this.saveValues(row, valueColumn);
     const group = this.groupSumOfKeys.indexOf(String(row.LABEL));

@@ -1,17 +1,17 @@
-import { perSession, whileBusy } from '../../base/index.ts';
-import { flowKey, flowServlet, readRowData, type RowValues } from '../../contract/index.ts';
-import { askSuite, tellFailure } from '../../net/index.ts';
-import { loadObjDetails, objectNews } from '../../objects/index.ts';
-import { showRecordMenu } from '../../widgets/index.ts';
+import { perSession, whileBusy } from '../base/index.ts';
+import { flowKey, flowServlet, readRowData, type RowValues } from '../contract/index.ts';
+import { askSuite, tellFailure } from '../net/index.ts';
+import { loadObjDetails, objectNews } from '../objects/index.ts';
+import { showRecordMenu } from './record-menu.ts';
 
-/** Values of the transactions that a page shows, by `flowKey`. */
+/** Values of records that pages show outside of their lists, by `flowKey`. */
 const known = perSession(() => {
   const rows = new Map<string, RowValues>();
   objectNews.on('saved', ({ objName, key }) => rows.delete(flowKey(objName, key)));
   return rows;
 });
 
-/** Gets the values that decide what can be done with a page's transactions. */
+/** Gets the values that decide what can be done with a page's records. */
 export async function loadRowData(transactions: readonly { objName: string; refId: string }[]): Promise<void> {
   const listOf = (name: 'objName' | 'refId') => transactions.map((one) => `${one[name]}~~`).join('');
   const parameters = { ACTION: 'ROW_DATA', OBJNAMES: listOf('objName'), REFIDS: listOf('refId') };
@@ -20,13 +20,13 @@ export async function loadRowData(transactions: readonly { objName: string; refI
 }
 
 /**
- * Opens the menu of a transaction on a page of the suite, beside the tap. `state` holds what the page itself tells of
- * it, by column.
+ * Opens the menu of a record that shows outside of its list, at a place of the window. `state` holds what the page
+ * itself tells of it, by column.
  */
 export async function createObjActions(
   refId: string,
   objName: string,
-  tap: { x: number; y: number },
+  { left, top }: { left: number; top: number },
   state: RowValues = {},
 ): Promise<void> {
   try {
@@ -35,7 +35,7 @@ export async function createObjActions(
       return loadObjDetails(objName, '', true);
     });
     const values = { ...known().get(flowKey(objName, refId)), ...state };
-    showRecordMenu({ details, key: refId, values }, tap.x - 215, tap.y + 20);
+    showRecordMenu({ details, key: refId, values }, left, top);
   } catch (error) {
     tellFailure(error, 'Error while getting object details: ');
   }

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { startSession } from '../../test/session.ts';
+import { VeltoGlobal } from '../base/index.ts';
+import { VeltoAlertBox } from '../kit/index.ts';
+import { WallToWallPanel } from '../widgets/index.ts';
+import { followBrowserBack } from './browser-back.ts';
+
+test("the browser's Back closes what stands in front, then leads from screen to screen", async () => {
+  startSession();
+  followBrowserBack();
+  const list = new WallToWallPanel('Orders');
+  list.enter();
+  new WallToWallPanel('Order 7', list).enter();
+  document.body.click();
+  const answer = VeltoAlertBox.getInstance().showConfirm('Leave it?');
+  const shown = () => [VeltoGlobal.getInstance().currentScreen === list, history.state !== null];
+
+  history.back();
+  expect(await answer).toBe(false);
+  await vi.waitFor(() => expect(shown()).toEqual([false, true]));
+  history.back();
+  await vi.waitFor(() => expect(shown()).toEqual([true, true]));
+  // From the first screen the next one leaves the page.
+  history.back();
+  await vi.waitFor(() => expect(shown()).toEqual([true, false]));
+});

@@ -1,0 +1,81 @@
+import { ChangeDetectionStrategy, Component, computed, input, signal } from '@angular/core';
+import type { KeyFigure } from '../../../../contract/index.ts';
+import { pictureAddress } from '../../../core/page.ts';
+
+/** Black or white, whichever can be read on a ground that the metadata has chosen. */
+function inkOn(ground = ''): string | null {
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.fillStyle = '#ffffff';
+  context.fillStyle = ground;
+  const [red = 255, green = 255, blue = 255] = (/^#(..)(..)(..)$/.exec(context.fillStyle) ?? [])
+    .slice(1)
+    .map((part) => parseInt(part, 16));
+  return red * 0.3 + green * 0.59 + blue * 0.11 < 140 ? '#fff' : '#000';
+}
+
+/** Key figures as boxes, side by side. */
+@Component({
+  selector: 'kpi-component',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .kpi-container {
+      display: flex;
+      flex-wrap: wrap;
+      gap: var(--space-2);
+    }
+    .detail-box {
+      display: grid;
+      flex: 1 1 7em;
+      grid-template-columns: auto 1fr;
+      align-content: center;
+      align-items: center;
+      padding: var(--space-3);
+      border-radius: 8px;
+      background: var(--ground);
+    }
+    .kpi-icon {
+      grid-row: span 2;
+      width: 32px;
+      height: 32px;
+      margin: 0 var(--space-2) 0 0;
+      padding: 0;
+      object-fit: contain;
+    }
+    .detail-box-kpi-value {
+      grid-column: -2;
+      font-size: var(--text-xl);
+      font-weight: 700;
+    }
+    .detail-box-kpi-name {
+      grid-column: -2;
+    }
+  `,
+  template: `
+    <div class="db-kpi-container">
+      <div class="kpi-container">
+        @for (detail of figures(); track $index) {
+          <div class="detail-box" [style.background-color]="detail.color" [style.color]="inkOn(detail.color)">
+            @if (detail.image && !broken().has(detail.image)) {
+              <img class="kpi-icon" alt="" [src]="sourceOf(detail.image)" (error)="markBroken(detail.image)" />
+            }
+            <span class="detail-box-kpi-value">{{ detail.keyValue }}</span>
+            <span class="detail-box-kpi-name">{{ detail.keyName }}</span>
+          </div>
+        }
+      </div>
+    </div>
+  `,
+})
+export class KpiComponent {
+  readonly data = input.required<KeyFigure[]>();
+  protected readonly figures = computed(() => this.data().flatMap((entry) => entry?.detail ?? []));
+  protected readonly inkOn = inkOn;
+  protected readonly broken = signal<ReadonlySet<string>>(new Set());
+
+  /** A bare file name is a picture of the bundle. */
+  protected sourceOf = (image: string): string =>
+    /[/:]/.test(image) ? pictureAddress(image) : `angplugin/assets/images/svg/${encodeURIComponent(image)}`;
+  protected markBroken(image: string): void {
+    this.broken.update((images) => new Set([...images, image]));
+  }
+}

@@ -1,0 +1,102 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { socialOf } from '../../../server/company/social.ts';
+import { signIn, startSession } from '../../../test/session.ts';
+import type { TextMark } from '../../contract/index.ts';
+import { h } from '../../kit/index.ts';
+import { HTMLTagger } from './tagger.ts';
+
+const part = { objName: 'sales_order', refSeries: 'SO', refId: 'SO-1140' };
+const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+
+function showText(): Node {
+  const element = h('p', {}, 'The gates of the depot have changed.');
+  document.body.replaceChildren(element);
+  const tagger = new HTMLTagger({ element, ...part });
+  onTestFinished(() => tagger.destroy());
+  return element.firstChild!;
+}
+
+test('words that a finger has selected get a note, which the next reader finds', async () => {
+  const suite = startSession('MAYA');
+  const text = showText();
+  find('.roundControl').click();
+  await vi.waitFor(() => expect(find('.r6o-annotatable')).not.toBeNull());
+  // Some phones tell of no more than this, neither when the finger leaves nor when it moves an end of the selection.
+  getSelection()!.setBaseAndExtent(text, 4, text, 9);
+  await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(false));
+  getSelection()!.setBaseAndExtent(text, 4, text, 22);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const box = find<HTMLTextAreaElement>('.tagger-note textarea');
+  box.value = 'All <b>three</b>?';
+  suite.try('status500', { match: 'HTMLTagging' });
+  box.form!.requestSubmit();
+  await vi.waitFor(() => expect(find('.write-fault').textContent).not.toBe(''));
+  expect(box.value).toBe('All <b>three</b>?');
+  box.form!.requestSubmit();
+  await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
+  const mark = { quote: 'gates of the depot', note: 'All <b>three</b>?', userId: 'MAYA' };
+  expect([...socialOf(suite.company).annotations.values()]).toMatchObject([[mark]]);
+
+  signIn(suite, 'OMAR');
+  showText();
+  await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (1)'));
+});
+
+test('a note that is not saved is kept beside others, and when its page is left', async () => {
+  const suite = startSession('MAYA');
+  const write = async (text: Node, [from, to]: [number, number], note: string) => {
+    getSelection()!.setBaseAndExtent(text, from, text, to);
+    await vi.waitFor(() => expect(find<HTMLTextAreaElement>('.tagger-note textarea')?.value).toBe(''));
+    const box = find<HTMLTextAreaElement>('.tagger-note textarea');
+    box.focus();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    box.value = note;
+    box.dispatchEvent(new Event('input'));
+    return box.form!;
+  };
+  const review = async () => {
+    find('.roundControl').click();
+    await vi.waitFor(() => expect(find('.tagger-news').textContent).not.toBe(''));
+  };
+  const text = showText();
+  await review();
+  await write(text, [4, 9], 'Which?');
+  (await write(text, [17, 22], 'Ours')).requestSubmit();
+  await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
+  showText();
+  await vi.waitFor(() => expect(find('.tagger-news').textContent).toContain('not saved'));
+  await review();
+  const box = () => find<HTMLTextAreaElement>('.tagger-note textarea');
+  await vi.waitFor(() => expect(box().value).toBe('Which?'));
+  box().form!.requestSubmit();
+  await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
+  const marks = [...socialOf(suite.company).annotations.values()][0]!;
+  expect(marks.map(({ quote, note }) => [quote, note])).toEqual([
+    ['depot', 'Ours'],
+    ['gates', 'Which?'],
+  ]);
+  find('.roundControl').click();
+  await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (2)'));
+});
+
+test('notes to the same words show together, and one whose words are gone stands among all notes', async () => {
+  const suite = startSession('OMAR');
+  const marks = [
+    { id: '1', quote: 'gates', start: 4, end: 9, note: 'Which?', userId: 'OMAR', userName: 'Omar' },
+    { id: '2', quote: 'gates', start: 4, end: 9, note: 'Three of them', userId: 'TESS', userName: 'Tess' },
+    { id: '3', quote: 'cold store', start: 4, end: 14, note: 'It is warm', userId: 'TESS', userName: 'Tess' },
+  ].map((mark): TextMark => ({ OBJ_NAME: '', REF_SER: '', REF_ID: '', ELEMENT_ID: '', ...mark }));
+  socialOf(suite.company).annotations.set('SO\nSO-1140\nTransInfoDiv', marks);
+  const text = showText();
+  const note = () => find('.tagger-note').textContent;
+  await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (3)'));
+  const words = document.createRange();
+  words.setStart(text, 4);
+  words.setEnd(text, 9);
+  const { left, top } = words.getBoundingClientRect();
+  const touch = { bubbles: true, clientX: left + 5, clientY: top + 5 };
+  for (const type of ['pointerdown', 'pointerup']) text.parentElement!.dispatchEvent(new PointerEvent(type, touch));
+  await vi.waitFor(() => expect(note()).toBe('OmarWhich?TessThree of them'));
+  find('.tagger-all > button:last-child').click();
+  expect(note()).toBe('TessIt is warm');
+});
