@@ -1,7 +1,7 @@
 import { Chart } from 'chart.js';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { writeReportRows, type ReportComponent, type ReportMetadata, type ReportRow } from '../src/contract/index.ts';
-import { GraphComponent } from '../src/reports/dashboard/graph-component.ts';
+import { ReportWay } from '../src/reports/dashboard/report-way.ts';
 import { drawingOf } from '../src/reports/data/drawing.ts';
 import { chooseTheme } from '../src/styles/index.ts';
 import { leftOver } from './left-over.ts';
@@ -64,14 +64,14 @@ async function prepare(): Promise<void> {
 
 const nextFrame = () => new Promise((done) => requestAnimationFrame(done));
 
-let report: GraphComponent | undefined;
+let report: ReportWay | undefined;
 async function open(): Promise<void> {
-  report = new GraphComponent('bench');
+  report = new ReportWay('bench', undefined, { moved() {} });
   place.append(report.element);
   while (!report.element.querySelector('.refreshDateTime')?.textContent?.startsWith('Refreshed')) await nextFrame();
 }
 
-let charts: Chart[] = [];
+let charts: { destroy(): void }[] = [];
 /** The same charts, and nothing around them. */
 async function drawCharts(): Promise<void> {
   for (const component of components) {

@@ -14,7 +14,8 @@ import type { BenchRow } from './row.ts';
 
 const terms = { CASH: 'Cash', D14: '14 days' };
 const options = new Map(Object.entries(terms).map(([code, text]) => [text, code]));
-type Kind = [typeof VeltoTextBox | typeof NumberField | typeof ListField, DataType, EditStyle, string];
+type Settings = { fieldId: string; host: FieldValues; label: string; options: typeof options };
+type Kind = [new (settings: Settings) => { element: HTMLElement }, DataType, EditStyle, string];
 const kinds: Kind[] = [
   [VeltoTextBox, 'char', 'edit', 'Blue'],
   [VeltoTextBox, 'char', 'edit', 'Green'],
