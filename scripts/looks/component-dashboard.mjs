@@ -5,6 +5,8 @@ export default async function componentDashboard(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   const open = (text) => page.getByText(text, { exact: true }).last().click();
   await signIn(page);
+  const back = page.getByRole('button', { name: 'Back', exact: true });
+  await page.getByText('Explorer', { exact: true }).or(back).filter({ visible: true }).first().waitFor();
   await page.waitForLoadState('networkidle');
   const shows = (text) => page.getByText(text, { exact: true }).first().isVisible();
   const openDashboard = async (title) => {

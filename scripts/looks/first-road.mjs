@@ -24,6 +24,8 @@ export default async function firstRoad(page, look) {
   await page.waitForLoadState('networkidle');
   await look('start');
   await press('Explorer');
+  // Until the menu is there, "Van Sales" of the start panel would be pressed.
+  await page.getByText('Detailing', { exact: true }).first().waitFor();
   await page.getByRole('button', { name: /\bSales$/ }).click();
   await page.getByText('Sales Orders', { exact: true }).first().waitFor();
   await look('menu');

@@ -100,7 +100,13 @@ const said: [group: string, owner: string, hoursAgo: number, message: string, co
       ['ASHA', 'Shall we plan a tasting?'],
     ],
   ],
-  ['G1', 'MAYA', 3, 'The price list for March is in the documents of order SO-1140.', []],
+  ['G1', 'MAYA', 3, 'The new price list is in the documents of order SO-1140.', []],
+];
+
+const shared: [from: string, hoursAgo: number, message: string, to: string][] = [
+  ['MAYA', 97, 'The leaflet of Harbour Oats, for those who visit hotels this week.', 'Regional Managers, Tess Okafor'],
+  ['MAYA', 29, 'Our stand at the fair: who brings what?', 'Fair Team'],
+  ['MAYA', 5, 'Northside Cash & Carry has moved its order to the morning.', 'Omar Haddad'],
 ];
 
 export function socialOf(company: Company): Social {
@@ -155,7 +161,9 @@ export function socialOf(company: Company): Social {
     comments: [],
     reactions: [],
     notifications: [],
-    sent: [],
+    sent: shared.map(([from, hoursAgo, POST_DESCR, toList]) => {
+      return { from, CHG_DATE: Date.now() - hoursAgo * hour, POST_DESCR, toList };
+    }),
     annotations: new Map(),
     meetings: [],
     counter: 100,

@@ -94,9 +94,9 @@ export const dayReport: SuiteObject = {
 };
 
 const goodsOf = (line: number) => `I${2001 + (line % 24)}`;
-/** Maya's days of this month, up to yesterday. */
+/** Maya's days of this month. */
 export const workDays = (): RowValues[][][] =>
-  Array.from({ length: new Date().getDate() - 1 }, (_, index) => {
+  Array.from({ length: new Date().getDate() }, (_, index) => {
     const outlets = Array.from({ length: 4 + (index % 3) }, (__, call) => `C${1001 + ((index * 4 + call) % 24)}`);
     const ordered = outlets.filter((___, call) => call % 3 !== 2);
     return [
@@ -144,8 +144,10 @@ export function summariesOf(records: SavedRecord[], { code }: User): Record<Work
   const today = dayFromToday(0);
   const mine = records.filter((record) => headOf(record).sales_pers === code);
   const thisMonth = mine.filter((record) => headOf(record).event_date?.slice(3) === today.slice(3));
+  // The last report of a day counts, as on the device.
+  const days = new Map(thisMonth.map((record) => [headOf(record).event_date, record]));
   let day_tlsd = 0;
-  const month = thisMonth.map((record, index): ReportRow => {
+  const month = [...days.values()].map((record, index): ReportRow => {
     const { tlsd, ...figures } = figuresOf(record);
     day_tlsd += tlsd;
     const day_count = index + 1;
@@ -157,7 +159,7 @@ export function summariesOf(records: SavedRecord[], { code }: User): Record<Work
       tlsd: sum([day_tlsd / day_count]),
     };
   });
-  const now = mine.find((record) => headOf(record).event_date === today) ?? [];
+  const now = days.get(today) ?? [];
   const { Strg_Code: _, ...figures } = figuresOf(now);
   const lines = rowsOf(now, 5).map(({ values }) => values);
   const booked = [...new Set(lines.map(({ item_descr = '' }) => item_descr))].map((sku_name): ReportRow => {

@@ -24,3 +24,16 @@ test("the browser's Back closes what stands in front, then leads from screen to 
   history.back();
   await vi.waitFor(() => expect(shown()).toEqual([true, false]));
 });
+
+test('what a wizard adds to the history when a question is closed stands on the entry of the app', async () => {
+  startSession();
+  followBrowserBack();
+  new WallToWallPanel('Batch').enter();
+  document.body.click();
+  const answer = VeltoAlertBox.getInstance().showConfirm('Leave it?');
+  history.back();
+  await answer;
+  history.pushState({ form: 'first' }, '');
+  history.back();
+  await vi.waitFor(() => expect(history.state).toEqual({ app: 'open' }));
+});

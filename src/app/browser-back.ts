@@ -1,14 +1,18 @@
-import { busyStack, closeFront, VeltoGlobal } from '../base/index.ts';
+import { busyStack, closeFront, isSomethingInFront, VeltoGlobal } from '../base/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
 import { findWayOut, pressButton } from './native-start/header-bar.ts';
 
-/** Does what the screen's own Back does. False where there is no way back. */
-function goBack(): boolean {
+function findBack(): HTMLElement | null {
   const { currentScreen } = VeltoGlobal.getInstance();
-  if (busyStack.size || closeFront()) return true;
-  const wayOut = currentScreen instanceof WallToWallPanel ? findWayOut(currentScreen.headerGrid.getWidget(2)) : null;
-  pressButton(wayOut);
-  return wayOut !== null;
+  if (!(currentScreen instanceof WallToWallPanel)) return null;
+  const { backButton, headerGrid } = currentScreen;
+  // A page that tells of success has its Back elsewhere.
+  return findWayOut(headerGrid.getWidget(2)) ?? (backButton.hidden ? null : backButton);
+}
+
+/** Does what the screen's own Back does. */
+function goBack(): void {
+  if (!busyStack.size && !closeFront()) pressButton(findBack());
 }
 
 /**
@@ -20,6 +24,13 @@ export function followBrowserBack(): void {
   // Browsers skip an entry that comes without a press.
   const addEntry = () => isSignedIn() && !history.state && history.pushState({ app: 'open' }, '');
   document.addEventListener('click', addEntry, true);
-  // Forms of a wizard may have entries of their own.
-  window.addEventListener('popstate', () => isSignedIn() && !history.state && goBack() && history.forward());
+  let isReturning = false;
+  window.addEventListener('popstate', ({ isTrusted }) => {
+    // Signing in and out is told in the same way.
+    if (!isTrusted) return;
+    // Forms of a wizard may have entries of their own, which they add to the app's: it has returned there by then.
+    if (isReturning && history.state) goBack();
+    isReturning = isSignedIn() && !history.state && (busyStack.size > 0 || isSomethingInFront() || findBack() !== null);
+    if (isReturning) history.forward();
+  });
 }

@@ -46,7 +46,7 @@ export function getTimeSince(text: string | null, outputPattern = '', inputPatte
   try {
     const then = parseDate(text, given ? inputPattern : 'dd-MMM-yyyy hh:mm:ss');
     const now = new Date();
-    const time = formatDate(then, 'KK:mm a');
+    const time = formatDate(then, 'hh:mm a');
     if (then.toDateString() === now.toDateString()) return time;
     if (then > now) return '';
     return now.getTime() - then.getTime() < 2 * day ? `Yesterday ${time}` : formatDate(then, datePattern);

@@ -32,7 +32,9 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  *
  * Settled: a client repeats what it has no answer to. New rows that are missing among the fields of their form are
  * dropped: nobody has seen them. The same finish again is answered as the first; nothing is added twice. A new
- * transaction that was changed meanwhile is refused with an error that names its key.
+ * transaction that was changed meanwhile is refused with an error that names its key. A client that has gone on without
+ * an answer has the server go on under another `EDITOR_ID`: what arrives late under the earlier one changes nothing
+ * there.
  *
  * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
  * `FIELD_NAME`); the answer is that of ITEM_CHANGE.

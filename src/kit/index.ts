@@ -10,6 +10,7 @@ export * from './popup.ts';
 export { ServedPage } from './served-page.ts';
 export * from './swipe-row.ts';
 export * from './swipe.ts';
+export * from './tap-shield.ts';
 export * from './tooltip.ts';
 export * from './touch.ts';
 export * from './widget.ts';

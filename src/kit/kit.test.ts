@@ -114,6 +114,20 @@ test.each([0, 100])('the second tap on what closes %i ms after the first presses
   await vi.waitFor(() => expect(isCovered()).toBe(false));
 });
 
+test('the second tap on what opens a popup presses nothing in it', async () => {
+  shieldFromDoubleTaps();
+  const choose = vi.fn();
+  const popup = new VeltoPopupPanel(true);
+  popup.setContent(h('button', { style: 'position:fixed;inset:0', onclick: choose }, 'First customer'));
+  document.body.append(h('button', { style: 'position:fixed;inset:0', onclick: () => popup.show() }, 'List'));
+  const press = () => (document.elementFromPoint(100, 100) as HTMLElement).click();
+  await page.getByRole('button', { name: 'List' }).click({ position: { x: 100, y: 100 } });
+  press();
+  expect([popup.isShowing, choose.mock.calls.length]).toEqual([true, 0]);
+  await vi.waitFor(() => press() ?? expect(choose).toHaveBeenCalledOnce());
+  popup.dispose();
+});
+
 test('a click beside a popup without a close button hides it, unless it is the second tap on what has opened it', async () => {
   const press = vi.fn();
   document.body.append(h('button', { style: 'position: fixed; inset: 0 auto auto 0', onclick: press }, 'Delete'));

@@ -99,7 +99,19 @@ const first: RowValues = {
   pick_path: pickPath,
 };
 
+const others = ['Jonas Reed', 'Ines Moreau'].map((driver, index): RowValues => ({
+  day_no: `DD-${2 + index}`,
+  driver,
+  started_at: `${dayFromToday(-1)} 07:${index}5:00`,
+  with_trailer: 'N',
+  on_duty: 'N',
+  parked_at: writePosition(positionOf(`C10${10 + index}`)),
+  route: writeRoute(['C1002', 'C1009', `C10${10 + index}`].map(point)),
+  check_up: measures,
+  pick_path: pickPath,
+}));
+
 export const createArea = (): Area => ({
-  objects: [[driverDay, [[[first]]]]],
+  objects: [[driverDay, [first, ...others].map((day) => [[day]])]],
   menu: { SFA: { Planning: [{ objName: 'visit_calendar', title: 'Visit Map', objType: 'M' }, 'driver_day'] } },
 });

@@ -31,6 +31,7 @@ const invoice: SuiteObject = {
   ],
 };
 
+/** Of two years and more, most of them new: also a month that has just begun has some. */
 function invoices(): RowValues[][][] {
   const payers = customers();
   return Array.from({ length: 300 }, (_, index) => {
@@ -38,12 +39,12 @@ function invoices(): RowValues[][][] {
     const age = 299 - index;
     const values = {
       invoice_no: `INV-${2001 + index}`,
-      invoice_date: dayFromToday(-3 * age),
+      invoice_date: dayFromToday(-Math.floor(age ** 2 / 100)),
       cust_code,
       cust_name,
       city,
-      amount: `${(137 * (index % 17)) % 1900}.50`,
-      state: age > 20 ? 'P' : pick(['O', 'L', 'O'], index),
+      amount: (80 + ((791 * index) % 1863) + (index % 4) / 4).toFixed(2),
+      state: age < 30 ? 'O' : pick(['P', 'P', 'L', 'P', 'O'], index),
     };
     return [[values]];
   });

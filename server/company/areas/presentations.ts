@@ -1,5 +1,6 @@
 import { formatDate } from '../../../src/base/index.ts';
 import { detailing, playObject, type RowValues } from '../../../src/contract/index.ts';
+import { brands } from '../brands.ts';
 import { day, number, rowsOf, text, type Area, type SuiteObject } from '../definitions.ts';
 import { findMaster } from '../records.ts';
 import { datePattern, dayFromToday } from '../samples.ts';
@@ -93,7 +94,24 @@ const play: SuiteObject = {
   },
 };
 
+const said: [daysAgo: number, brand: string, feedback: string][] = [
+  [9, 'Old Quay Coffee', 'Serves it at breakfast from next month on.'],
+  [7, 'Ellery Flour', 'Asks for bags of 25 kg.'],
+  [6, 'Linden Tea', 'Likes it, and waits for the new price list.'],
+  [3, 'Harbour Oats', 'Takes two boxes to try.'],
+  [2, 'North Field Honey', 'Wants to know more about the glasses that come back.'],
+  [1, 'Bright Day Soap', 'Too dear beside what they have.'],
+];
+const plays = (): RowValues[][][] =>
+  said.map(([daysAgo, brand_name, feedback], index) => {
+    const { brand_doc_id } = brands.find((brand) => brand.brand_name === brand_name)!;
+    const played_at = `${dayFromToday(-daysAgo)} 1${index}:20:00`;
+    return [
+      [{ play_no: `BP-${1001 + index}`, brand_doc_id, brand_name, played_at, feedback, user_name: 'Maya Lindqvist' }],
+    ];
+  });
+
 export const createArea = (): Area => ({
-  objects: [[detailingVisit], [play]],
+  objects: [[detailingVisit], [play, plays()]],
   menu: { SFA: { Detailing: [detailing.objName, playObject] } },
 });

@@ -293,14 +293,13 @@ const pads = (): RowValues[][][] =>
     })),
   ]);
 
-const checks = (): RowValues[][][] => [
-  [
-    [{ check_no: 'SC-1001', visited_on: dayFromToday(-3), cust_code: 'C1004' }],
-    [{ ...namesOf('product', 'descr', 'category', 'size')[4], facings: '3', stock: '12' }],
+const checks = (): RowValues[][][] =>
+  ['C1004', 'C1015', 'C1009', 'C1020'].map((cust_code, index) => [
+    [{ check_no: `SC-${1001 + index}`, visited_on: dayFromToday(index - 4), cust_code }],
+    [{ ...namesOf('product', 'descr', 'category', 'size')[4 + index], facings: '3', stock: '12' }],
     [{ task: tasks[1]!, result: 'D' }],
     [],
-  ],
-];
+  ]);
 
 export const createArea = (): Area => ({
   objects: [

@@ -30,10 +30,14 @@ export function pressButton(button: HTMLElement | null): void {
   button.click();
 }
 
+/** The first button of a header's side that the user would see. */
+const buttonOf = (part: Element | null): HTMLElement | null =>
+  part?.matches('button') ? (part as HTMLElement) : (part?.querySelector<HTMLElement>('button:not([hidden])') ?? null);
+
 /** The button at a header's left by which the user leaves the screen. The user's picture may stand there too. */
 export const findWayOut = (left: Element | null): HTMLElement | null =>
   left?.querySelector<HTMLElement>('.backButton:not([hidden])') ??
-  (left?.matches('button:not([hidden])') ? (left as HTMLElement) : null);
+  buttonOf(left?.matches('[hidden], .header-start') ? null : left);
 
 function press(side: 'left' | 'right'): void {
   // Back closes what stands in front of the page first.
@@ -46,10 +50,6 @@ const entry = (TITLE: string, JS_FUNCTION = ''): HeaderEntry => ({
   IS_NATIVE_BACK: 'false',
   IS_HIDE: TITLE ? 'false' : 'true',
 });
-
-/** The first button of a header's side that the user would see. */
-const buttonOf = (part: Element | null): HTMLElement | null =>
-  part?.matches('button') ? (part as HTMLElement) : (part?.querySelector<HTMLElement>('button:not([hidden])') ?? null);
 
 const nameOf = (button: HTMLElement | null): string => (button?.ariaLabel ?? button?.textContent ?? '').trim();
 

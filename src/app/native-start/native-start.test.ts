@@ -253,6 +253,10 @@ test("the shell's header bar stands in for the page's own, and falls back to it"
   void page[left[0].JS_FUNCTION]!();
   expect(bar().center[0].TITLE).toBe('Sales Orders');
 
+  // On a row of a transaction the way out is a Cancel that stands in a part of its own.
+  (state.currentScreen as WallToWallPanel).setHeaderWidget(h('div', {}, h('button', {}, 'Cancel')), 2);
+  expect(bar().left).toMatchObject([{ TITLE: 'Cancel', IS_NATIVE_BACK: 'false' }]);
+
   const header = () => document.querySelector<HTMLElement>('.outerHeader')!.hidden;
   expect(header()).toBe(true);
   tell.mockImplementation(() => {

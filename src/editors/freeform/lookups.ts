@@ -6,13 +6,13 @@ import type { RowOwner } from './inputs.ts';
 
 /** The question for a field's lookup, with its row as it stands by now. */
 function requestOf({ session, formNo, domId }: RowOwner, { name }: FormField, { sqlInput }: PophelpMetadata) {
-  const { objName, editorId, key, mode, data, start } = session;
+  const { objName, key, mode, data, server, start } = session;
   return {
     objName,
     formNo,
     fieldName: name,
     sqlInput,
-    editorId,
+    editorId: server.editorId,
     objType: start.entry.objType,
     paramXml: data.getFormXml(formNo, domId),
     record: { pkValue: key && `${key}:`, editFlag: mode },

@@ -186,6 +186,23 @@ test.each(['sales_order', 'customer'])(
   },
 );
 
+test('what the device has saved as the session ended does not come back as if it were unfinished', async () => {
+  await open({ mode: 'E', keyValues: 'SO-1140' }, { isOfflineEnabled: 'true' });
+  type('Detail1.1.reference', 'saved');
+  await press('Next');
+  const real = globalThis.fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((input, init) =>
+    String(input).includes('RIADataSyncServlet') ? Promise.resolve(new Response('SESSIONEXP')) : real(input, init),
+  );
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
+  vi.mocked(globalThis.fetch).mockRestore();
+  endSession();
+  await signIn('MAYA');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([title(), await listKept()]).toEqual(['Home', []]);
+});
+
 test('what waits on the device is opened again, outlives the session, and takes its own place', async () => {
   const offline = { isOfflineEnabled: 'true' };
   await open({ mode: 'E', keyValues: 'SO-1140' }, offline);

@@ -30,6 +30,8 @@ export class FormHistory {
     if (!isAtMainForm || (known === this.way.length - 1 && known >= 0)) return;
     if (known >= 0) this.stepBack(this.way.length - 1 - known);
     else {
+      // Opened without a press, the wizard has no entry of the app below its own, to which the way out of it leads.
+      if (!history.state) history.pushState({ app: 'open' }, '');
       this.way.push(place.formNo);
       history.pushState({ form: tokenOf(place.formNo) }, '');
     }

@@ -34,5 +34,9 @@ export function openEditor(
 export function goOnWith(session: EditorSession): void {
   const screen = new VeltoEditorContainer(session, VeltoGlobal.getInstance().currentScreen);
   screen.enter();
-  void screen.show().then(() => screen.tell('You can go on: everything you have entered is still here.', true));
+  const { isOutcomeUnknown } = session;
+  const words = isOutcomeUnknown
+    ? 'It may have been carried out: please look first. Everything you have entered is still here.'
+    : 'You can go on: everything you have entered is still here.';
+  void screen.show().then(() => screen.tell(words, !isOutcomeUnknown));
 }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
-import { startSession } from '../../../test/session.ts';
-import { openScreen } from '../../base/index.ts';
+import { signIn, startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, readProcessState, writeProcessWarning } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -92,6 +92,21 @@ test('nobody waits for what the server has forgotten', async () => {
   await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringContaining('look first whether')));
   await shows('It may have been carried out.');
   await press('Abort');
+});
+
+test('whose session ends while it runs is not led to start it twice', async () => {
+  await open('stock_posting', {});
+  const site = document.querySelector<HTMLInputElement>('[id="Detail1.1.site"]')!;
+  site.value = 'S001';
+  site.dispatchEvent(new Event('input', { bubbles: true }));
+  await press('Finish');
+  await shows('The process runs');
+  VeltoGlobal.getInstance().setSignedIn(false);
+  signIn(suite, 'OMAR');
+  VeltoGlobal.getInstance().events.emit('started', VeltoGlobal.getInstance());
+  await shows('It may have been carried out: please look first.');
+  await press('Abort');
+  await press('OK');
 });
 
 test('nobody has to wait in front of it', async () => {

@@ -1,6 +1,7 @@
 import { readFinishAnswer, writeTransaction } from '../../contract/index.ts';
 import { isRemoved } from '../../objects/index.ts';
 import { saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
+import { DeviceSide } from './device.ts';
 import type { Finished } from './faces.ts';
 import { finishProcess } from './process.ts';
 import type { EditorSession } from './session.ts';
@@ -8,7 +9,7 @@ import type { EditorSession } from './session.ts';
 /** The device has the transaction first; the server may take it from there. */
 async function finishOnDevice(session: EditorSession, offline: MVeltoOffline): Promise<Finished> {
   const { data, details, fields, mode, server, start } = session;
-  server.device?.writeForms();
+  (server.device ?? new DeviceSide(session, offline)).writeForms();
   const key = await saveAndSend(offline, start.entry.title, fields.takeError);
   const rows = data.getSavedRows().filter((row) => !isRemoved(row));
   const answer = { editFlag: mode, tranId: key ?? '', rows };

@@ -24,11 +24,15 @@ export function layAside(session: EditorSession): void {
   laidAside.push({ ...whoWorksWhere(), session });
 }
 
-/** Someone has signed in. What another user has left is gone; the server has forgotten his own. */
+/**
+ * Someone has signed in. What another user has left is gone, and so is what the device could still save in the end; the
+ * server has forgotten the rest.
+ */
 export function claimLaidAside(): void {
   const { user } = whoWorksWhere();
-  const others = laidAside.filter((left) => left.user !== user);
-  laidAside = laidAside.filter((left) => left.user === user);
+  const isWanted = (left: LaidAside) => left.user === user && left.session.isChanged;
+  const others = laidAside.filter((left) => !isWanted(left));
+  laidAside = laidAside.filter(isWanted);
   for (const { session } of others) {
     session.isLaidAside = false;
     session.end();

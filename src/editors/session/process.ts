@@ -85,6 +85,7 @@ function waitForEnd(session: EditorSession, id: string): Promise<string> {
     // Nobody waits any more: the process itself goes on.
     const leave = () => {
       stops.forEach((stop) => stop());
+      session.isOutcomeUnknown = true;
       reject(new SuiteFailure('session'));
     };
     stops.push(VeltoGlobal.getInstance().events.on('signedIn', leave));

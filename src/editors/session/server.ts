@@ -11,10 +11,13 @@ import { askSuite, isOffline, isServerInReach, showServerErrors, SuiteFailure } 
 import { wizardServlet } from '../../objects/index.ts';
 import { DeviceSide } from './device.ts';
 import type { EditorSession } from './session.ts';
-import { writeRows, writeStep, type Step } from './step.ts';
+import { newEditorId, writeRows, writeStep, type Step } from './step.ts';
 
-/** So long, in milliseconds, the server may take where the user can go on without its answer. */
-const patience = 20_000;
+/**
+ * So long, in milliseconds, the server may take where the user can go on without its answer. One that has just left him
+ * waiting gets less time: a dead line would cost it with every step.
+ */
+const [patience, littlePatience] = [20_000, 3000];
 
 /**
  * The suite's part in an open transaction: it works out what follows from each step. Where it can't be reached, the
@@ -25,9 +28,16 @@ export class ServerSide {
   readonly device: DeviceSide | null;
   /** The server has missed a step, or the session has ended in which it knew the transaction. */
   isBehind: boolean;
+  /**
+   * The server knows the transaction by this id. When the device has gone on without an answer, it gets a new one: what
+   * was asked may reach the server later, and would change what the user has entered since.
+   */
+  editorId: string;
+  private patience = patience;
 
   constructor(private readonly session: EditorSession) {
-    const { offline } = session;
+    const { editorId, offline } = session;
+    this.editorId = editorId;
     this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(session, offline) : null;
     this.isBehind = offline?.isInOfflineEdit ?? false;
   }
@@ -45,11 +55,16 @@ export class ServerSide {
     if (answer) return answer;
     if (await device.checkOfflineIdExist(step)) {
       const question = 'Unable to establish connection with the server. Would you like to try again ?';
+      this.patience = patience;
       if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.ask(step);
       throw new SuiteFailure('network');
     }
     this.isBehind = true;
-    return device.answer(step);
+    return device.answer(step).catch((error) => {
+      // Here the user cannot go on without the server.
+      this.patience = patience;
+      throw error;
+    });
   }
 
   /**
@@ -86,10 +101,20 @@ export class ServerSide {
     return text;
   }
 
+  /** Asks while the user waits, but not for ever. */
+  private async askShortly(ask: (signal: AbortSignal) => Promise<string>): Promise<string> {
+    const signal = AbortSignal.timeout(this.patience);
+    try {
+      return await whileBusy(() => ask(signal));
+    } finally {
+      this.patience = signal.aborted && this.device ? littlePatience : patience;
+    }
+  }
+
   /** Null where the server gives no answer. The user need not hear of it, as the device has one too. */
   private async tryAsk(step: Step, device: DeviceSide): Promise<TransactionAnswer | null> {
     if (!(await isServerInReach())) return null;
-    const text = await whileBusy(() => this.send(step, true, AbortSignal.timeout(patience))).catch((error) => {
+    const text = await this.askShortly((signal) => this.send(step, true, signal)).catch((error) => {
       const reason = error instanceof SuiteFailure ? error.reason : null;
       if (reason === 'network' || reason === 'answer') return null;
       if (reason !== 'errors') throw error;
@@ -112,19 +137,20 @@ export class ServerSide {
    * Has a server that is behind go on from the rows at hand. What waits on the device stays there until it is finished.
    */
   async catchUp(): Promise<void> {
-    const { data, details, editorId, objName, offline } = this.session;
+    const { data, details, objName, offline } = this.session;
     if (!this.isBehind || offline?.isInOfflineEdit || !(await isServerInReach())) return;
+    if (this.device) this.editorId = newEditorId();
     const parameters = {
       OBJ_NAME: objName,
       FORM_NO: 1,
-      EDITOR_ID: editorId,
+      EDITOR_ID: this.editorId,
       ACTION: 'CREATE_WIZARD_BEAN',
       ALL_FORM_XML: writeRows(data.getSavedRows()),
       NO_OF_FORMS: details.forms.length,
     };
     try {
-      const signal = AbortSignal.timeout(patience);
-      const text = await askSuite({ servlet: wizardServlet, method: 'POST', parameters, quiet: true, signal });
+      const question = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
+      const text = await this.askShortly((signal) => askSuite({ ...question, signal }));
       this.isBehind = text.trim() !== 'Success';
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;
@@ -134,7 +160,8 @@ export class ServerSide {
 
   /** What follows from a changed field. `sent` are the rows of its form. */
   async askItemChange(field: FieldId, sent: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
-    const { data, editorId, fields, kind, objName } = this.session;
+    const { device, editorId } = this;
+    const { data, fields, kind, objName } = this.session;
     const { formNo, domId, name } = field;
     const isProcess = kind === 'process';
     const xml = writeTransaction({ rows: sent });
@@ -152,13 +179,18 @@ export class ServerSide {
       takeError: fields.takeError,
       quiet: true,
       signal,
+    }).catch((error) => {
+      // The user has moved on, and the server may still be at it.
+      if (signal.aborted && device) this.isBehind = true;
+      throw error;
     });
     return !checkNull(text) || text.trim() === 'false' ? [] : this.read(text).rows;
   }
 
   /** Has the server get a record's attachments ready, so that they stay with it. Nobody waits for that. */
   async populateAttachmentData(formNo: number): Promise<void> {
-    const { data, editorId, objName } = this.session;
+    const { editorId } = this;
+    const { data, objName } = this.session;
     const parameters = {
       OBJ_NAME: objName,
       EDIT_FLAG: 'E',

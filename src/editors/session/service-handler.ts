@@ -26,7 +26,7 @@ export class ContainerServiceHandler {
 
   private ask(ACTION: string, rows: string, more: Record<string, string | number> = {}): Promise<string> {
     const { action, session } = this;
-    const { objName, editorId, key, way } = session;
+    const { objName, key, server, way } = session;
     const header = writeServiceHeader(objName, action, way.place.domId || 1);
     return askSuite({
       servlet: 'WebQXTRequestHandlerServlet',
@@ -42,7 +42,7 @@ export class ContainerServiceHandler {
         COMP_NAME: action.cmpName,
         METHOD_NAME: action.metName,
         REF_ID: key,
-        EDITOR_ID: editorId,
+        EDITOR_ID: server.editorId,
         CHG_STR: `<?xml version='1.0' encoding='utf-8'?><Root>${header}${rows}</Root>`,
         INTERFACE: 'MOBILE',
       },

@@ -3,6 +3,7 @@ import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { VeltoGlobal } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
 import { MenuEntry, readTransaction } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { listKept, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
@@ -320,6 +321,18 @@ describe('without a network', () => {
     expect(arrived('trip')).toMatchObject([{ cust_code: 'C1002', total: '64.00' }]);
   });
 
+  test('an order whose steps are kept online waits whole on a weak one', async () => {
+    state.keepOnline = true;
+    const session = await open('sales_order', {}, offline);
+    await fillOrder(session, 'C1001', 'weak');
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    expect((await session.finish())?.isWaiting).toBe(true);
+    vi.mocked(nativeShell.checkBandwidth).mockRestore();
+    state.keepOnline = false;
+    await sync();
+    expect(arrived('weak')).toMatchObject([{ total: '64.00' }]);
+  });
+
   test('lost on the way, the rest goes on the device, removed lines included', async () => {
     const session = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
     session.fields.fill({ 'Detail1.1.reference': 'less' });
@@ -344,6 +357,32 @@ describe('without a network', () => {
     const shortly = AbortSignal.timeout(50);
     vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(shortly);
     expect([await session.way.next(), session.way.place.formNo]).toEqual([true, 2]);
+  });
+
+  test.each([
+    ['VALIDATE', (session: EditorSession) => session.rows.save()],
+    ['previous', (session: EditorSession) => session.rows.save().then(() => session.way.previous())],
+  ])('a step that reaches the server late changes nothing of what was entered since: %s', async (action, step) => {
+    const session = await open('sales_order', {}, offline);
+    await fillOrder(session, 'C1001', 'late');
+    await session.rows.open(1);
+    session.fields.fill({ 'Detail2.1.qty': '5' });
+    suite.try('delay', { match: `ACTION=${action}`, milliseconds: 300 });
+    const shortly = AbortSignal.timeout(50);
+    vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => shortly);
+    await step(session);
+    vi.mocked(AbortSignal.timeout).mockRestore();
+    if (action === 'previous') await session.way.next();
+    await session.rows.open(1);
+    session.fields.fill({ 'Detail2.1.qty': '7' });
+    await session.rows.save();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    await session.rows.add();
+    session.fields.fill({ 'Detail2.2.item_code': 'I2001', 'Detail2.2.qty': '1' });
+    await session.rows.save();
+    await session.finish();
+    const [, ...lines] = recordsOf(suite.company, 'sales_order').at(-1)!;
+    expect(lines.map(({ values }) => `${values.item_code} ${values.qty}`)).toEqual(['I2007 7', 'I2001 1']);
   });
 
   test('what the device does not know of a record stays as it is', async () => {

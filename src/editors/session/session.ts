@@ -1,4 +1,4 @@
-import { Events, getRandomNumber, getValueByTagName, parseXml, VeltoConstants } from '../../base/index.ts';
+import { Events, getValueByTagName, parseXml } from '../../base/index.ts';
 import type { TransactionRow } from '../../contract/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import {
@@ -16,6 +16,7 @@ import { finish } from './finish.ts';
 import { Rows } from './rows.ts';
 import { Selection } from './selection.ts';
 import { ServerSide } from './server.ts';
+import { newEditorId } from './step.ts';
 import { Steps } from './steps.ts';
 import { SubForms } from './sub-forms.ts';
 import { Taxes } from './taxes.ts';
@@ -53,7 +54,7 @@ export class EditorSession {
   readonly objName: string;
   readonly kind: EditorKind;
   readonly mode: EditorMode;
-  /** Sent with every request; each open editor has its own. */
+  /** The device keeps the transaction and its files under it, and the server knows it by it at first. */
   readonly editorId: string;
   /** What the device keeps of the transaction; null for one that needs the server. */
   readonly offline: MVeltoOffline | null;
@@ -84,7 +85,7 @@ export class EditorSession {
     this.kind = kinds[entry.objType.trim().toUpperCase()] ?? 'wizard';
     this.mode = mode;
     this.key = key;
-    this.editorId = kept?.editorId || editorId || `${VeltoConstants.userId}${getRandomNumber()}`;
+    this.editorId = kept?.editorId || editorId || newEditorId();
     const isKept = mode !== 'V' && isWorkedOffline(entry);
     this.offline = kept ?? (isKept ? new MVeltoOffline(this.objName, this.editorId) : null);
     if (kept) this.takeUp(kept);

@@ -1,3 +1,4 @@
+import { getRandomNumber, VeltoConstants } from '../../base/index.ts';
 import { writeFieldParameters, writeRow, type TransactionRow } from '../../contract/index.ts';
 import type { ObjDetails } from '../../objects/index.ts';
 
@@ -18,9 +19,12 @@ export interface Step {
 export const writeRows = (rows: TransactionRow[]): string =>
   `<Root>${rows.map((row) => writeRow(row)).join('')}</Root>`;
 
+/** Sent with every request; each open editor has its own. */
+export const newEditorId = (): string => `${VeltoConstants.userId}${getRandomNumber()}`;
+
 /** The parameters of a step's request. */
 export function writeStep(
-  { details, editorId, objName }: { details: ObjDetails; editorId: string; objName: string },
+  { details, objName, server }: { details: ObjDetails; objName: string; server: { editorId: string } },
   { action, formNo, parameters, fields = [], detail = [] }: Step,
 ): Record<string, string> {
   const writeFields = (row: TransactionRow) =>
@@ -29,7 +33,7 @@ export function writeStep(
     OBJ_NAME: objName,
     FORM_NO: String(formNo),
     ACTION: action,
-    EDITOR_ID: editorId,
+    EDITOR_ID: server.editorId,
     ...parameters,
     ...(detail.length && { DETAIL_XML: writeRows(detail) }),
     ...Object.fromEntries(fields.flatMap(writeFields)),

@@ -12,11 +12,14 @@ import { Brands } from './index.ts';
 
 let suite: TestSuite;
 let brands: Brands;
+/** Samples of the company. */
+let before: number;
 const state = VeltoGlobal.getInstance();
 contribute();
 
 beforeEach(async () => {
   suite = startSession('MAYA');
+  before = recordsOf(suite.company, 'brand_play').length;
   vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
   brands = new Brands();
   document.body.append(brands.element);
@@ -43,6 +46,7 @@ const answer = async (feedback: string) => {
 };
 const noted = () =>
   recordsOf(suite.company, 'brand_play')
+    .slice(before)
     .map(headOf)
     .map(({ brand_name, feedback }) => `${brand_name}: ${feedback}`);
 

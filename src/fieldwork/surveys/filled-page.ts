@@ -1,4 +1,4 @@
-import { whileBusy } from '../../base/index.ts';
+import { whileBusy, type ShownObject } from '../../base/index.ts';
 import { h, VeltoAlertBox, type PageFunction } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
@@ -33,6 +33,10 @@ export abstract class FilledPage extends WallToWallPanel {
     sheets.FieldWorkSheet.ensureInjected().catch(tellFailure);
     this.setSurveyFooter();
     this.next.addEventListener('click', () => this.showMissing(this.page.missing));
+  }
+
+  get object(): ShownObject {
+    return { objName: this.objName, objType: 'S' };
   }
 
   /** Sends or keeps what was filled in. */

@@ -1,3 +1,4 @@
+import type { ShownObject } from '../../base/index.ts';
 import type { MenuEntry, SurveyRecord } from '../../contract/index.ts';
 import { h, TouchWidget, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
@@ -29,6 +30,10 @@ export abstract class SurveyListScreen extends WallToWallPanel {
   ) {
     super(title);
     this.screenKey = 'M_Survey';
+  }
+
+  get object(): ShownObject {
+    return { objName: this.objName, objType: 'S' };
   }
 
   protected abstract openSurvey(survey: SurveyRecord): void;

@@ -8,12 +8,9 @@ import './surveys.css';
 
 /** What assessments have left to be followed up. */
 export class VeltoSurveyTracking extends WallToWallPanel {
-  private readonly objName: string;
-
-  constructor({ title, objName }: MenuEntry) {
-    super(title);
+  constructor(readonly object: MenuEntry) {
+    super(object.title);
     this.screenKey = 'M_Survey';
-    this.objName = objName;
   }
 
   override enter(): void {
@@ -22,7 +19,7 @@ export class VeltoSurveyTracking extends WallToWallPanel {
   }
 
   private async load(): Promise<void> {
-    const { objName } = this;
+    const { objName } = this.object;
     const { userId } = VeltoConstants;
     const parameters = { ACTION: 'GET_SUMMARY', OBJ_NAME: objName, LOGIN_CODE: userId };
     try {
@@ -65,7 +62,7 @@ export class VeltoSurveyTracking extends WallToWallPanel {
     if (isOffline()) return VeltoAlertBox.getInstance().showAlert('Poor Network');
     try {
       const XML_STR = writeTrackStatus(row);
-      await whileBusy(() => send({ ACTION: 'SUBMIT_TRACK_STATUS', OBJ_NAME: this.objName, XML_STR }));
+      await whileBusy(() => send({ ACTION: 'SUBMIT_TRACK_STATUS', OBJ_NAME: this.object.objName, XML_STR }));
       button.disabled = true;
       button.textContent = 'Done';
     } catch (error) {

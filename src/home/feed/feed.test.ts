@@ -5,11 +5,11 @@ import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
-import { VeltoAlertBox } from '../../kit/index.ts';
+import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { objectNews } from '../../objects/index.ts';
 import { listKept, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
-import { openFeed } from './index.ts';
+import { openFeed, type VeltoHomePageContainer } from './index.ts';
 
 let suite: TestSuite;
 const editor = vi.fn();
@@ -51,6 +51,20 @@ async function scrollToEnd({ content: { element } }: WallToWallPanel, last: stri
     expect(texts().at(-1)).toContain(last);
   });
 }
+
+test('where a panel lies over the list, Back closes it and stays with the list', async () => {
+  new WallToWallPanel('Menu').enter();
+  const screen = (await open('sales_order')) as VeltoHomePageContainer;
+  const shown = () => [
+    VeltoGlobal.getInstance().currentScreen?.constructor === screen.constructor,
+    screen.isSidePanelOpen,
+  ];
+  screen.showPanel(new Widget(h('div', {}, 'Scope')));
+  screen.backButton.click();
+  expect(shown()).toEqual([true, false]);
+  screen.backButton.click();
+  expect(shown()).toEqual([false, false]);
+});
 
 test('rows come page by page, and only those near the screen have elements', async () => {
   const screen = await open('sales_order');

@@ -175,6 +175,12 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.panel = panel;
   }
 
+  /** Where a panel lies over the list, Back leads to the list. */
+  override onBack(): void {
+    if (this.isSidePanelOverContent) this.showPanel(null);
+    else super.onBack();
+  }
+
   override enter(): void {
     super.enter();
     this.draw();

@@ -12,6 +12,10 @@ export function offerPages(screen: WallToWallPanel, titles: readonly string[], o
   list.options = titles.map((title, index) => (titles.indexOf(title) === index ? title : `${title} (${index + 1})`));
   for (const [index, title] of list.options.entries()) list.put(title, index + 1);
   screen.onDispose(() => list.dispose());
-  const button = h('button', { type: 'button', onclick: () => list.showAt(button) }, 'Jump to Page');
+  const button = h(
+    'button',
+    { type: 'button', class: 'plusButton', onclick: () => list.showAt(button) },
+    'Jump to Page',
+  );
   screen.setFooter(button);
 }

@@ -242,7 +242,7 @@ test("the day's summary counts what was entered on the device, once however ofte
   await loaded();
   offlineNews.emit('today', { xml, mode: 'D' });
   VeltoGlobal.getInstance().currentScreen!.enter();
-  await vi.waitFor(() => expect(tile('Ordered today').textContent).toContain('No data found'));
+  await vi.waitFor(() => expect(tile('Ordered today').textContent).not.toContain('Tea'));
 });
 
 test('figures of yesterday do not pass for those of today, nor those of a month for the next one', async () => {

@@ -86,6 +86,7 @@ test('a component closes with all that were opened from it, the last one first',
 const hour = 3_600_000;
 test.each([
   ['the time of today', new Date(2027, 0, 5, 9).getTime(), 'Today, 09:00 AM'],
+  ['the time, at noon too', new Date(2027, 0, 5, 12, 5).getTime(), 'Today, 12:05 PM'],
   ['yesterday, though it is not a day ago', new Date(2027, 0, 4, 20).getTime(), 'Yesterday'],
   ['the day', new Date(2027, 0, 3, 20).getTime(), '03/01/27'],
 ])('the age of figures is told as %s', (_, time, expected) => {

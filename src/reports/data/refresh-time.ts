@@ -4,6 +4,6 @@ import { formatDate } from '../../base/index.ts';
 /** When figures were asked for: the time of today, "Yesterday", or the day. */
 export function getRefreshTimeText(time: number, now = Date.now()): string {
   const isDay = (day: Date | number) => new Date(day).toDateString() === new Date(time).toDateString();
-  if (isDay(now)) return `Today, ${formatDate(new Date(time), 'KK:mm a')}`;
+  if (isDay(now)) return `Today, ${formatDate(new Date(time), 'hh:mm a')}`;
   return isDay(subDays(now, 1)) ? 'Yesterday' : formatDate(new Date(time), 'dd/MM/yy');
 }

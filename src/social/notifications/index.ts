@@ -20,9 +20,9 @@ export class VeltoPushnotification extends WallToWallPanel {
   private readonly list = h('ul', { class: 'notifications' });
   private readonly clearAll = h('button', { type: 'button', class: 'clearAllImg' }, 'Clear All');
 
-  constructor({ title, objName }: MenuEntry) {
-    super(title);
-    this.log = new NotificationLog(objName);
+  constructor(readonly object: MenuEntry) {
+    super(object.title);
+    this.log = new NotificationLog(object.objName);
     this.clearAll.addEventListener('click', () => void this.clearEverything());
     for (const part of [this.clearAll, this.note, this.list]) this.addToContent(new Widget(part));
     this.onDispose(this.log.events.on('change', () => this.draw()));
@@ -86,8 +86,8 @@ export class VeltoPushnotification extends WallToWallPanel {
 export class MessageNotificationPlugin extends WallToWallPanel {
   private readonly list = h('div', { class: 'notificationVPanel' });
 
-  constructor(title: string) {
-    super(title);
+  constructor(readonly object: MenuEntry) {
+    super(object.title);
     this.addToContent(new Widget(this.list));
   }
 
@@ -136,7 +136,7 @@ export class MessageNotificationPlugin extends WallToWallPanel {
 }
 
 export const openLog = (entry: MenuEntry): AppScreen => new VeltoPushnotification(entry);
-export async function openSentMessages({ title }: MenuEntry): Promise<AppScreen> {
+export async function openSentMessages(entry: MenuEntry): Promise<AppScreen> {
   await sheets.NotificationSheet.ensureInjected();
-  return new MessageNotificationPlugin(title);
+  return new MessageNotificationPlugin(entry);
 }

@@ -220,6 +220,11 @@ export class WallToWallPanel extends Panel implements AppScreen {
     return !this.sidePanel.element.hidden;
   }
 
+  /** A phone has no room for both. */
+  get isSidePanelOverContent(): boolean {
+    return this.isSidePanelOpen && this.sidePanel.element.offsetWidth >= this.content.element.offsetWidth;
+  }
+
   /** Makes the screen the visible one, as it was when it was left. */
   enter(): void {
     if (this.screenKey) screenRegistry.put(this.screenKey, this);

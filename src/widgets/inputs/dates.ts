@@ -33,6 +33,9 @@ function readFirst(text: string, patterns: string[]): Date | null {
   return null;
 }
 
+/** With points, dashes or spaces between them, too, the first of three numbers is the day where dates begin with it. */
+const withSlashes = (text: string) => text.trim().replace(/[-./\s]+/g, '/');
+
 /** A date as text in the server's pattern: typed, pasted, or chosen in the device's own picker. */
 export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   private picker: HTMLInputElement | undefined;
@@ -71,7 +74,12 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   get date(): Date | null {
     const patterns = [this.format, VeltoConstants.applDateFormat];
     // "05/06/26" is not a day of the year 26.
-    return readFirst(this.control.value, [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns]);
+    const all = [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns];
+    const byDay = all.filter((pattern) => pattern.startsWith('d')).map(withSlashes);
+    const { value } = this.control;
+    const date = readFirst(value, all) ?? readFirst(withSlashes(value), byDay);
+    // Of the year "226" a digit is missing.
+    return date && date.getFullYear() > 999 ? date : null;
   }
 
   /** The first day that may be chosen. */

@@ -120,6 +120,19 @@ describe('numbers', () => {
     await userEvent.tab();
     expect(host.get(fieldId)).toBe('7.5');
   });
+
+  test.each([
+    ['1.5', '1'],
+    ['-2,75', '-2'],
+    ['1,000', '1000'],
+    ['.5', ''],
+  ])('whole ones that are typed as %s are %s', async (typed, expected) => {
+    const { control } = show(new NumberField(settings()));
+    control.focus();
+    for (const data of typed) document.execCommand('insertText', false, data);
+    await userEvent.tab();
+    expect(host.get(fieldId)).toBe(expected);
+  });
 });
 
 test('a number that the user leaves alone stays as it came', () => {
@@ -145,7 +158,10 @@ describe('dates and times', () => {
   test.each([
     ['5/6/26', '05-Jun-2026', ''],
     ['05-jun-2026', '05-Jun-2026', ''],
+    ['5.6.2026', '05-Jun-2026', ''],
+    ['5 jun 26', '05-Jun-2026', ''],
     ['31/02/2026', '31/02/2026', 'Invalid date '],
+    ['5/6/226', '5/6/226', 'Invalid date '],
     ['', '', ''],
   ])('"%s" is kept as "%s"', async (typed, kept, error) => {
     VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';

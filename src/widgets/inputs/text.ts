@@ -101,8 +101,11 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     this.control.inputMode = settings.precision ? 'decimal' : 'numeric';
   }
 
-  private accept(text: string): string {
+  private accept(text: string, isTyping = false): string {
     const { precision, maxLength = Infinity } = this.settings;
+    const latin = inLatinDigits(text);
+    // Decimals of a whole number go when the user is done: without its point, "1.5" would become 15 as he types.
+    if (isTyping && !precision && /[.,]/.test(latin)) return latin.replace(/(?!^-)[^\d.,]/g, '');
     return cutNumber(cleanNumber(text, precision), maxLength);
   }
 
@@ -136,13 +139,14 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     let { typed } = this;
     const caret = Math.max(0, typed.length - behind);
     // Some keypads have a comma for the decimal point.
-    if ((event as InputEvent | undefined)?.data === ',') typed = `${typed.slice(0, caret - 1)}.${typed.slice(caret)}`;
-    const accepted = this.accept(typed);
+    if (this.settings.precision && (event as InputEvent | undefined)?.data === ',')
+      typed = `${typed.slice(0, caret - 1)}.${typed.slice(caret)}`;
+    const accepted = this.accept(typed, Boolean(event));
     if (accepted === control.value) return;
     control.value = accepted;
     // Setting the caret gives some devices the focus back, so it is set only while the user types.
     if (!event) return;
-    const before = this.accept(typed.slice(0, caret)).length;
+    const before = this.accept(typed.slice(0, caret), true).length;
     control.setSelectionRange(before, before);
   }
 

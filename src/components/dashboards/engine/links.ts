@@ -36,6 +36,7 @@ import { textIn } from './rows.ts';
       color: inherit;
       background: none;
       font-size: var(--text-xl);
+      line-height: 1;
       cursor: pointer;
     }
     .popup-overlay-containt {
