@@ -55,6 +55,7 @@ async function scrollToEnd({ content: { element } }: WallToWallPanel, last: stri
 test('where a panel lies over the list, Back closes it and stays with the list', async () => {
   new WallToWallPanel('Menu').enter();
   const screen = (await open('sales_order')) as VeltoHomePageContainer;
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   const shown = () => [
     VeltoGlobal.getInstance().currentScreen?.constructor === screen.constructor,
     screen.isSidePanelOpen,
