@@ -1,15 +1,13 @@
 import { perSession, whileBusy } from '../base/index.ts';
 import { flowKey, flowServlet, readRowData, type RowValues } from '../contract/index.ts';
 import { askSuite, tellFailure } from '../net/index.ts';
-import { loadObjDetails, objectNews } from '../objects/index.ts';
+import { loadObjDetails } from '../objects/index.ts';
 import { showRecordMenu } from './record-menu.ts';
 
-/** Values of records that pages show outside of their lists, by `flowKey`. */
-const known = perSession(() => {
-  const rows = new Map<string, RowValues>();
-  objectNews.on('saved', ({ objName, key }) => rows.delete(flowKey(objName, key)));
-  return rows;
-});
+/**
+ * Values that were asked for ahead, by `flowKey`. They serve one menu: after that somebody may have changed the record.
+ */
+const known = perSession(() => new Map<string, RowValues>());
 
 /** Gets the values that decide what can be done with a page's records. */
 export async function loadRowData(transactions: readonly { objName: string; refId: string }[]): Promise<void> {
@@ -29,12 +27,14 @@ export async function createObjActions(
   { left, top }: { left: number; top: number },
   state: RowValues = {},
 ): Promise<void> {
+  const key = flowKey(objName, refId);
   try {
     const details = await whileBusy(async () => {
-      if (!known().has(flowKey(objName, refId))) await loadRowData([{ objName, refId }]);
+      if (!known().has(key)) await loadRowData([{ objName, refId }]);
       return loadObjDetails(objName, '', true);
     });
-    const values = { ...known().get(flowKey(objName, refId)), ...state };
+    const values = { ...known().get(key), ...state };
+    known().delete(key);
     showRecordMenu({ details, key: refId, values }, left, top);
   } catch (error) {
     tellFailure(error, 'Error while getting object details: ');

@@ -14,6 +14,7 @@ import { readMetadata, type MetaDataDtl } from '../data/metadata.ts';
 import { getRefreshTimeText } from '../data/refresh-time.ts';
 import { codeOf, firstValues, missingOf, setTitleOnFilterSubmit, type ScopeValues } from '../data/scope.ts';
 import { countChanges } from '../work-summary/works.ts';
+import '../inputs/message.css';
 import './dashboard.css';
 import { exportToEXCEL, makeRequest } from './exports.ts';
 import { VeltoDBRMobFilterCreator } from './filter-popup.ts';

@@ -8,6 +8,7 @@ import { isTablet, WallToWallPanel } from '../../widgets/index.ts';
 import { offerPages } from '../component-dashboard/page-list.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { readPages } from '../data/metadata.ts';
+import '../inputs/message.css';
 import './dashboard.css';
 import { ReportWay, type WaySettings } from './report-way.ts';
 

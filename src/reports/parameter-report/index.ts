@@ -9,6 +9,7 @@ import { WallToWallPanel, type InputField } from '../../widgets/index.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 import { VeltoReportBuilder } from './builder.ts';
+import '../inputs/message.css';
 import './parameter-report.css';
 
 const refusals: Partial<Record<PrintStatus, string>> = {
@@ -40,7 +41,7 @@ class ReportPage extends WallToWallPanel {
       await view.show(this.file, { title: this.title, onFault: tellFailure });
     } catch (error) {
       // Another app may open it all the same.
-      place.replaceChildren(h('div', { class: 'report-message', role: 'alert' }, messageOf(error)));
+      place.replaceChildren(h('div', { class: 'report-empty', role: 'alert' }, messageOf(error)));
     }
   }
 }
@@ -108,14 +109,18 @@ export class VeltoReport extends WallToWallPanel {
       this.setHeader(this.preview);
     } catch (error) {
       if (this.disposed) return;
-      const again = h('button', { type: 'button', onclick: () => void this.build() }, 'Try again');
+      const again = h(
+        'button',
+        { type: 'button', class: 'report-action', onclick: () => void this.build() },
+        'Try again',
+      );
       this.tell(failureText(error) || 'The report could not be loaded.', again);
     }
   }
 
   private tell(...words: (string | Node)[]): void {
     this.clear();
-    this.addToContent(h('div', { class: 'report-message', role: 'status' }, ...words));
+    this.addToContent(h('div', { class: 'report-empty', role: 'status' }, ...words));
   }
 
   private async openReport(): Promise<void> {
