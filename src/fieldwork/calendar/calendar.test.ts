@@ -75,7 +75,7 @@ test('keys move an entry and change its length; the user is asked, and a failed 
   await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
   await vi.waitFor(() => expect(startOf('PV-1')).toBe('07/05/2024 09:00:00'));
   await vi.waitFor(() => expect(document.activeElement).toBe(entryOf('PV-1')));
-  suite.try('session', { match: 'CalenderContol' });
+  suite.try('session', { match: 'ACTION=SAVE_DATA' });
   await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
   await vi.waitFor(() => expect(sent('SAVE_DATA')).toHaveLength(2));
   expect(startOf('PV-1')).toBe('07/05/2024 09:00:00');
