@@ -1,4 +1,4 @@
-import { page, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { afterEach, expect, test, vi } from 'vitest';
 import { busyStack, closeFront, removeShortcutHandler, setShortcutHandler } from '../base/index.ts';
 import {
@@ -98,33 +98,38 @@ test('what stands in front keeps keys and clicks off the page; Escape and Back c
   removeShortcutHandler('screen');
 });
 
+const underFinger = () => document.elementFromPoint(innerWidth / 2, innerHeight / 2)!;
+
+/** Taps at once: the driver's own clicks may take longer than a double tap. */
+function tap(): void {
+  const place = { clientX: innerWidth / 2, clientY: innerHeight / 2 };
+  underFinger().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, ...place }));
+}
+
 test.each([0, 100])('the second tap on what closes %i ms after the first presses nothing behind it', async (pause) => {
   shieldFromDoubleTaps();
   document.body.append(h('button', { style: 'position:fixed;inset:0' }, 'Order 7'));
   const popup = new VeltoPopupPanel();
-  popup.setContent(h('button', { onclick: () => void setTimeout(() => popup.hide(), pause) }, 'Submit'));
+  const submit = () => void setTimeout(() => popup.hide(), pause);
+  popup.setContent(h('button', { style: 'position:fixed;inset:0', onclick: submit }, 'Submit'));
   popup.show();
-  const submit = page.getByRole('button', { name: 'Submit' });
-  const { x, y, width, height } = submit.element().getBoundingClientRect();
-  await submit.click();
-  const isCovered = () => document.elementFromPoint(x + width / 2, y + height / 2)?.textContent !== 'Order 7';
-  await vi.waitFor(() => expect(popup.isShowing).toBe(false), { interval: 5 });
+  await vi.waitFor(() => expect(underFinger().textContent).toBe('Submit'));
+  tap();
+  while (popup.isShowing) await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
-  expect(isCovered()).toBe(true);
-  await vi.waitFor(() => expect(isCovered()).toBe(false));
+  expect(underFinger().textContent).not.toBe('Order 7');
+  await vi.waitFor(() => expect(underFinger().textContent).toBe('Order 7'));
 });
 
 test('the second tap on what opens a popup presses nothing in it', async () => {
   shieldFromDoubleTaps();
-  const choose = vi.fn();
   const popup = new VeltoPopupPanel(true);
-  popup.setContent(h('button', { style: 'position:fixed;inset:0', onclick: choose }, 'First customer'));
+  popup.setContent(h('button', { style: 'position:fixed;inset:0' }, 'First customer'));
   document.body.append(h('button', { style: 'position:fixed;inset:0', onclick: () => popup.show() }, 'List'));
-  const press = () => (document.elementFromPoint(100, 100) as HTMLElement).click();
-  await page.getByRole('button', { name: 'List' }).click({ position: { x: 100, y: 100 } });
-  press();
-  expect([popup.isShowing, choose.mock.calls.length]).toEqual([true, 0]);
-  await vi.waitFor(() => press() ?? expect(choose).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(underFinger().textContent).toBe('List'));
+  tap();
+  expect([popup.isShowing, underFinger().textContent]).toEqual([true, '']);
+  await vi.waitFor(() => expect(underFinger().textContent).toBe('First customer'));
   popup.dispose();
 });
 

@@ -128,11 +128,14 @@ test('the second tap of a double tap is not for the button that has come in its 
   await show();
   await choose('Other documents', 'note.pdf');
   suite.try('delay', { match: 'UPLOAD_PROFILE_IMG' });
-  const done = document.querySelector('#ContentPlugin_initUI_Done')!;
+  const done = document.querySelector<HTMLElement>('#ContentPlugin_initUI_Done')!;
   const { left, top, width, height } = done.getBoundingClientRect();
-  await button('Done').click();
-  await expect.poll(() => done.textContent).toBe('Stop');
-  expect(document.elementFromPoint(left + width / 2, top + height / 2)).not.toBe(done);
+  const tapped = () => document.elementFromPoint(left + width / 2, top + height / 2);
+  const atStop = new Promise((resolve) =>
+    new MutationObserver(() => done.textContent === 'Stop' && resolve(tapped())).observe(done, { childList: true }),
+  );
+  done.click();
+  expect(await atStop).not.toBe(done);
   await expect.poll(tiles).toEqual(['note.pdf']);
 });
 
