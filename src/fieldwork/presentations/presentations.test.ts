@@ -106,11 +106,13 @@ test("a device plays films, leaflets and pages in the shell's players", async ()
   const page = window as { cordova?: object };
   page.cordova = { exec, InAppBrowser: { open } };
   state.deviceOS = 'iOS';
+  // A shell's event also reaches who listens late.
+  const ready = setInterval(() => document.dispatchEvent(new Event('deviceready')), 50);
   onTestFinished(() => {
+    clearInterval(ready);
     delete page.cordova;
     state.deviceOS = 'Other';
   });
-  setTimeout(() => document.dispatchEvent(new Event('deviceready')), 100);
 
   for (const name of ['Ellery Flour', 'Harbour Oats', 'North Field Honey']) {
     play(name);
