@@ -53,7 +53,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
           setupFiles: [here('test/setup.ts')],
-          expect: { poll: { timeout: 8000 } },
+          expect: { poll: { timeout: 30_000 } },
+          testTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,

@@ -10,7 +10,7 @@ for (const { name } of await indexedDB.databases())
 
 // A second is not enough on a machine with other work; whoever does not wait loses nothing by it.
 const { waitFor } = vi;
-vi.waitFor = (check, options = { timeout: 8000 }) => waitFor(check, options);
+vi.waitFor = (check, options = { timeout: 30_000 }) => waitFor(check, options);
 
 // A dialog of the browser itself stops its page and takes the clicks of all others, even after the test has ended.
 window.alert = window.print = () => {};

@@ -36,7 +36,7 @@ const play = (name: string) =>
 const find = <Found extends HTMLElement>(selector: string) =>
   vi.waitFor(() => {
     const found = [...document.querySelectorAll<Found>(selector)].find((one) => one.checkVisibility());
-    expect(found).toBeDefined();
+    expect(found, selector).toBeDefined();
     return found!;
   });
 const answer = async (feedback: string) => {
@@ -65,6 +65,7 @@ test('each search begins with all brands; one that finds nothing hides nothing',
 
 test('a presentation that was played before plays without a network; what was said arrives with the next sync', async () => {
   play('Harbour Oats');
+  await find('.contentPluginPopup canvas');
   (await find('.contentPluginPopup .icon-back')).click();
   await answer('Too dear');
   await vi.waitFor(() => expect(noted()).toEqual(['Harbour Oats: ', 'Harbour Oats: Too dear']));

@@ -73,8 +73,8 @@ test('rows come page by page, and only those near the screen have elements', asy
   await scrollToEnd(screen, 'SO-1001');
   expect(elements().length).toBeLessThan(30);
   // The 140 orders fill seven pages: an eighth one is empty.
-  await vi.waitFor(() => expect(asked(data)).toBe(8));
-  expect(screen.content.element.innerText).toContain('No data to display');
+  await vi.waitFor(() => expect(screen.content.element.innerText).toContain('No data to display'));
+  expect(asked(data)).toBe(8);
   screen.close();
 });
 
@@ -129,7 +129,11 @@ test('a row opens its record, and what was saved shows at the place that was lef
   const screen = await open('sales_order');
   const rowOf = (key: string) => elements().find(({ innerText }) => innerText.includes(key));
   await vi.waitFor(() => expect(rowOf('SO-1140')).toBeTruthy());
-  screen.content.element.scrollTop = 440;
+  // Only the second page of rows makes the list long enough.
+  await vi.waitFor(() => {
+    screen.content.element.scrollTop = 440;
+    expect(screen.content.element.scrollTop).toBe(440);
+  });
   await vi.waitFor(() => expect(rowOf('SO-1126')).toBeTruthy());
   const { top } = rowOf('SO-1126')!.getBoundingClientRect();
   rowOf('SO-1126')!.click();

@@ -64,6 +64,7 @@ test('chosen records offer the actions that suit all of them; what is deleted is
 
 test('a link stands at each record, and leads on with its values', async () => {
   const screen = await open('customer');
+  await vi.waitFor(() => expect(rowOf('Albion Stores')).toBeDefined());
   rowOf('Albion Stores').querySelector<HTMLElement>('.feed-link')!.click();
   await vi.waitFor(() =>
     expect(opened.mock.lastCall).toEqual(['editor', 'sales_order', 'T', 'A', { cust_code: 'C1001' }]),
