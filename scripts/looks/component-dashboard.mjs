@@ -30,10 +30,10 @@ export default async function componentDashboard(page, look) {
   await openDashboard('Sales Pulse');
   await page.locator('canvas').nth(1).waitFor();
   await page.getByRole('button', { name: /^SO-/ }).first().waitFor();
-  await look('dashboard');
+  await look('component dashboard');
   await press('Filter');
   await page.getByRole('combobox', { name: 'Region' }).waitFor();
-  await look('dashboard filter');
+  await look('component dashboard filter');
   await page.getByRole('button', { name: /^Month/ }).click();
   await look('month');
   await open('NOV');

@@ -9,7 +9,7 @@ export default async function social(page, look) {
   await page.getByText('Social', { exact: true }).first().click();
   await press('My Groups');
   await page.getByText('Product Questions').waitFor();
-  await look('groups');
+  await look('my groups');
   await page.getByText('Field Sales North').click();
   await page.getByText('Lindgren & Sons').waitFor();
   await page.getByRole('article').nth(1).getByRole('button', { name: 'Comment' }).click();

@@ -23,6 +23,7 @@ export default async function workflow(page, look) {
   await page.getByPlaceholder('Write a note').fill('Which one?');
   await look('approval note');
   await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByPlaceholder('Write a note').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Approve', exact: true }).click();
   await look('approval remarks');
 }

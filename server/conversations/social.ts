@@ -109,7 +109,8 @@ function saveGroup(call: Asked): Reply {
   if (!isNew && !group) return refuse('You do not belong to this group.');
   const leaves = !added.length && removed.length === 1 && removed[0] === `${code}~U` && !told.group_name;
   if (group && group.groupOwner !== code && !leaves) return refuse('Only its owner may change a group.');
-  if (leaves && !group?.members.some(({ id }) => id === code))
+  const others = group?.members.filter(({ id, kind }) => `${id}~${kind}` !== `${code}~U`) ?? [];
+  if (leaves && peopleIn(suite.company, others).includes(code))
     return refuse('You belong to this group with a circle. Its owner can take you out.');
   if (!group) {
     if (!told.group_name) return refuse('A group needs a name.');
@@ -235,7 +236,8 @@ function share(call: Asked): Reply {
   const reference = [session.user.code, ...['attachments', 'postData', 'groupSet'].map(get)].join('/');
   if (taken.has(reference)) return 'Success';
   const groups = entities.filter(({ kind }) => kind === 'G').map(({ id }) => id);
-  if (groups.some((id) => !findGroup(call, id))) return refuse('You do not belong to this group.');
+  const found = groups.map((id) => findGroup(call, id));
+  if (!found.every((group) => group && mayPost(group, session))) return refuse('You may not post in this group.');
   const people = peopleIn(
     company,
     entities.filter(({ kind }) => kind !== 'G'),
@@ -291,7 +293,8 @@ function makeComment({ suite: { company }, session, get }: Asked): Reply {
   const known = comments.find(({ CI }) => CI === taken.get(key));
   if (known) return writeComment(known);
   if (post && post.owner !== user.code) {
-    const place = post.groupId === post.owner ? 'MySpace' : post.groupId;
+    const isSpace = company.users.some(({ code }) => code === post.groupId);
+    const place = isSpace ? `MySpace:${post.groupId}` : post.groupId;
     notify(company, post.owner, user.code, `${user.name} has answered you: ${readCommentText(text)}`, `SOC.${place}`);
   }
   const comment = keepComment(company, user.code, parent, text);

@@ -9,7 +9,10 @@ export const notificationServlet = 'NotificationServlet';
 
 const names = ['msg_id', 'message', 'fromcode', 'user_name', 'msg_txt', 'redirect'] as const;
 
-/** `redirect` is the path of a part of the app ("SOC.G1"), or an object's name with a record's key behind ":". */
+/**
+ * `redirect` is the path of a part of the app ("SOC.G1" for a group, "SOC.MySpace:OMAR" for a user's space), or an
+ * object's name with a record's key behind ":".
+ */
 export type VeltoNotification = Record<(typeof names)[number], string>;
 
 export const writeNotifications = (notifications: readonly VeltoNotification[]): string => {

@@ -160,15 +160,15 @@ export const writeEntities = (entities: Entity[]): string =>
   xmlElement('Root', {}, { xml: entities.map(({ id, name, kind }) => xmlElement(tags[kind], { id }, name)).join('') });
 export function readEntities(text: string): Entity[] {
   const root = parseXml(text);
-  return kinds.flatMap(([kind, tag]) =>
-    [...root.getElementsByTagName(tag)]
-      .map((element) => ({
-        kind,
-        id: (element.getAttribute('id') ?? '').trim(),
-        name: (element.textContent ?? '').trim(),
-      }))
-      .filter(({ name }) => name),
-  );
+  return kinds.flatMap(([kind, tag]) => {
+    // Who is told twice is one person, by the later name.
+    const names = new Map<string, string>();
+    for (const element of root.getElementsByTagName(tag)) {
+      const name = (element.textContent ?? '').trim();
+      if (name) names.set((element.getAttribute('id') ?? '').trim(), name);
+    }
+    return [...names].map(([id, name]) => ({ kind, id, name }));
+  });
 }
 
 /** Members that come and go: `<add_entities><entity>OMAR~U</entity></add_entities>`. */

@@ -6,12 +6,20 @@ export interface ReviewedPart {
   refId: string;
 }
 
-let addTags: ((part: ReviewedPart) => () => void) | null = null;
+/** The tools beside such a part. */
+export interface Review {
+  /** The user has written a note that is not saved yet. */
+  hasDraft(): boolean;
+  /** Takes the tools away again. */
+  end(): void;
+}
+
+let addTags: ((part: ReviewedPart) => Review) | null = null;
 
 /** For the feature with which users mark passages and write notes to them. */
-export function registerReview(add: (part: ReviewedPart) => () => void): void {
+export function registerReview(add: (part: ReviewedPart) => Review): void {
   addTags = add;
 }
 
-/** Lets the user mark passages of an element that stands in the page. Gives back what takes the tools away again. */
-export const offerReview = (part: ReviewedPart): (() => void) => addTags?.(part) ?? (() => {});
+/** Lets the user mark passages of an element that stands in the page. */
+export const offerReview = (part: ReviewedPart): Review | undefined => addTags?.(part);

@@ -1,7 +1,8 @@
 import { mdiCommentTextOutline, mdiShareVariant } from '@mdi/js';
 import { defineScreen, exportToWindow, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { tellFailure } from '../net/index.ts';
-import { registerRecordAction, registerReview, type ReviewedPart } from '../objects/index.ts';
+import { registerRecordAction, registerReview, type Review, type ReviewedPart } from '../objects/index.ts';
+import type { HTMLTagger } from './annotations/index.ts';
 
 /** Page scripts and components find these plugins beside the others. */
 async function offerToPages(): Promise<void> {
@@ -28,21 +29,22 @@ async function offerToPages(): Promise<void> {
 const annotations = () => import('./annotations/index.ts');
 
 /** Without a record the marks would show everywhere. */
-function addTags(part: ReviewedPart): () => void {
+function addTags(part: ReviewedPart): Review {
   let isOver = false;
-  let end = () => {};
+  let tagger: HTMLTagger | undefined;
   if (part.refId.trim())
     annotations().then(
       ({ HTMLTagger }) => {
-        if (isOver || !part.element.isConnected) return;
-        const tagger = new HTMLTagger(part);
-        end = () => tagger.destroy();
+        if (!isOver && part.element.isConnected) tagger = new HTMLTagger(part);
       },
       (error) => writeTraceLog(`Nothing can be marked: ${messageOf(error)}`),
     );
-  return () => {
-    isOver = true;
-    end();
+  return {
+    hasDraft: () => tagger?.hasDraft ?? false,
+    end() {
+      isOver = true;
+      tagger?.destroy();
+    },
   };
 }
 

@@ -1,7 +1,7 @@
 import type { MenuEntry } from '../contract/index.ts';
 import type { ObjectStart } from '../objects/index.ts';
 
-/** A group of the collaboration, and documents to share in it. */
+/** A group of the collaboration or somebody's space, and documents to share in it. */
 export interface SocialTarget {
   group: string;
   documentIds: string[];

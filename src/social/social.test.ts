@@ -6,9 +6,11 @@ import { openScreen, screenRegistry, VeltoGlobal } from '../base/index.ts';
 import {
   MenuEntry,
   readCommentText,
+  readEntities,
   readNewsGroup,
   readRecipients,
   writeCommentText,
+  writeEntities,
   writePostNews,
   writeRecipients,
 } from '../contract/index.ts';
@@ -105,7 +107,7 @@ test.each([
   write(`${box} textarea`, 'Once');
   // The post itself may have been pushed before.
   await vi.waitFor(() => expect(find<HTMLTextAreaElement>(`${box} textarea`)?.value ?? '').toBe(''));
-  expect(texts(rows)[0]).toBe('Once');
+  await vi.waitFor(() => expect(texts(rows)[0]).toBe('Once'));
   if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
   await loseAnswerOf('First');
   write(`${box} textarea`, 'Second');
@@ -119,11 +121,18 @@ test('whoever leaves while a post is on its way finds an empty box later', async
   await openGroup();
   find<HTMLTextAreaElement>('.post-descr-area').value = 'Slow';
   find('.post-descr-area').dispatchEvent(new Event('input'));
-  suite.try('delay', { match: 'SAVE_POST', milliseconds: 500 });
+  const { save } = Discussion.prototype;
+  let goOn = () => {};
+  const isBack = new Promise<void>((done) => (goOn = done));
+  vi.spyOn(Discussion.prototype, 'save').mockImplementation(async function (this: Discussion, ...post) {
+    await isBack;
+    await save.apply(this, post);
+  });
   find<HTMLTextAreaElement>('.post-descr-area').form!.requestSubmit();
   press('Back');
   await openGroup();
   expect(find<HTMLTextAreaElement>('.post-descr-area').value).toBe('Slow');
+  goOn();
   await vi.waitFor(() => expect(newest()).toBe('Slow'));
   await vi.waitFor(() => expect(find<HTMLTextAreaElement>('.post-descr-area').value).toBe(''));
 });
@@ -189,6 +198,36 @@ test("a colleague's space is read and answered; one's own stays one's own", asyn
   expect(find('.post-descr-area')).toBeDefined();
 });
 
+test('whoever comes back from a group finds the keys on its row', async () => {
+  await openScreen('social', 'Social');
+  press('My Groups');
+  await vi.waitFor(() => expect(shown('.people-rows button').length).toBe(3));
+  const row = shown('.people-rows button')[1]!;
+  row.focus();
+  row.click();
+  press('Back');
+  // The groups are asked for anew.
+  expect(find('.titleLabel').classList).toContain('busy');
+  await vi.waitFor(() => expect(find('.titleLabel').classList).not.toContain('busy'));
+  expect(document.activeElement).toBe(row);
+});
+
+test("an answer in a colleague's space leads its reader there", async () => {
+  const { keepPost } = await import('../../server/company/social.ts');
+  keepPost(suite.company, { groupId: 'OMAR', owner: 'MAYA', message: 'The leaflet', date: Date.now() });
+  signIn(suite, 'OMAR');
+  await openScreen('social', 'Social', { group: 'MySpace', documentIds: [], fileNames: [] });
+  await vi.waitFor(() => expect(newest()).toBe('The leaflet'));
+  press('Comment', 'article:first-child');
+  write('.comments-compose-box textarea', 'Thanks');
+  await vi.waitFor(() => expect(texts('.comment-text')).toContain('Thanks'));
+  signIn(suite, 'MAYA');
+  const told = socialOf(suite.company).notifications.findLast(({ to }) => to === 'MAYA')!;
+  await openScreen('social', 'Social', { group: told.redirect.slice(4), documentIds: [], fileNames: [] });
+  await vi.waitFor(() => expect(texts('.discussion-title')).toEqual(['Omar Haddad']));
+  await vi.waitFor(() => expect(texts('.comment-text')).toContain('Thanks'));
+});
+
 test('a group is made with its members, changed and left', async () => {
   await openScreen('social', 'Social');
   press('My Groups');
@@ -241,6 +280,11 @@ test('a record is shared to a user and a group, once, and the user is told', asy
         .click(),
     );
   }
+  const search = find<HTMLInputElement>('.sharePopupPnl input');
+  search.value = 'tess';
+  press('Share');
+  await vi.waitFor(() => expect(find('.share-fault').textContent).toContain('"tess"'));
+  search.value = '';
   suite.try('half', { match: 'action=Share' });
   press('Share');
   await vi.waitFor(() => expect(find('.sharePopupPnl')).toBeUndefined());
@@ -256,8 +300,14 @@ test('notifications stay until the server knows that they are cleared', async ()
   find('.clearImg').click();
   await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
   expect(shown('.notifications li').length).toBe(2);
+  // What it tells again, the list shows as before.
+  const loads = () => suite.requests.filter(({ url }) => url.includes('GET_NOTIFICATION_LOG')).length;
+  VeltoGlobal.getInstance().currentScreen!.enter();
+  await vi.waitFor(() => expect(loads()).toBe(2));
   find('.clearImg').click();
   await vi.waitFor(() => expect(shown('.notifications li').length).toBe(1));
+  // The keys go on with the next one.
+  await vi.waitFor(() => expect(document.activeElement).toBe(find('.clearImg')));
   // What another user of the device sees is his own.
   signIn(suite, 'TESS', 'ESS');
   await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
@@ -290,6 +340,8 @@ test('texts survive their way', () => {
     { name: 'A_B, C', id: 'G_1', kind: 'G' as const },
   ];
   expect(readRecipients(writeRecipients(people))).toEqual(['NILS~U', 'G_1~G']);
+  const renamed = { ...people[0]!, name: 'Nils <Berg>' };
+  expect(readEntities(writeEntities([...people, renamed]))).toEqual([renamed, people[1]]);
   expect(() => readNewsGroup('<html>')).toThrow();
 });
 
@@ -326,8 +378,10 @@ test('presentations come to the device one after the other; after a failure the 
   expect(find('.downloadInfoLabel').textContent).toContain('not answered');
   const { documentsOf } = await import('../../server/company/documents.ts');
   const shared = documentsOf(suite.company).documents.filter(({ entry }) => entry.docType === 'Presentation');
-  expect(files.size).toBe(shared.length - 1);
+  // Pictures of posts are kept as well.
+  const kept = () => [...files.keys()].filter((path) => path.includes('/_BR')).length;
+  expect(kept()).toBe(shared.length - 1);
   find('.downloadImg').click();
   await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['Contents download completed.']));
-  expect(files.size).toBe(shared.length);
+  expect(kept()).toBe(shared.length);
 });

@@ -8,7 +8,7 @@ import {
 } from '../../contract/index.ts';
 import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, failureText } from '../../net/index.ts';
-import { offerReview } from '../../objects/index.ts';
+import { offerReview, type Review } from '../../objects/index.ts';
 import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
 import { inbox, refusalOf } from './inbox.ts';
@@ -32,6 +32,7 @@ export class VeltoSignDetail extends WallToWallPanel {
   private readonly inbox = inbox();
   private readonly news = h('p', { class: 'workflow-news', role: 'status' });
   private page: ServedPage | null = null;
+  private review: Review | undefined;
 
   constructor(
     parent: AppScreen,
@@ -45,6 +46,7 @@ export class VeltoSignDetail extends WallToWallPanel {
 
   private show(entry: WorkflowEntry): void {
     this.entry = entry;
+    this.review = undefined;
     this.clear();
     const { refId, label, title, sender, createDate, roles } = entry;
     const heading = h('h2', { tabindex: -1 }, title || refId);
@@ -105,7 +107,8 @@ export class VeltoSignDetail extends WallToWallPanel {
       page.start();
       showChangedPlaces(page);
       const { objName, refSer: refSeries, refId } = entry;
-      page.onDispose(offerReview({ element: page.element, objName, refSeries, refId }));
+      const review = (this.review = offerReview({ element: page.element, objName, refSeries, refId }));
+      page.onDispose(() => review?.end());
     } catch (error) {
       if (page.disposed) return;
       const isGone = refusalOf(error) === settledElsewhere;
@@ -147,9 +150,11 @@ export class VeltoSignDetail extends WallToWallPanel {
     });
   }
 
-  /** Asks for remarks and signs, or rejects. */
-  decide(kind: SignKind): void {
+  /** Asks for remarks and signs, or rejects. Nothing leads back to an entry that is decided, nor to a note in it. */
+  async decide(kind: SignKind): Promise<void> {
     const { entry } = this;
+    const question = 'Your note to this text is not saved yet. Go on without it?';
+    if (this.review?.hasDraft() && !(await VeltoAlertBox.getInstance().showConfirm(question, '', 'Go on'))) return;
     new DecisionPopup(entry, kind, (decision) => this.send(entry, kind, decision)).show();
   }
 
@@ -186,5 +191,5 @@ export class VeltoSignDetail extends WallToWallPanel {
 export function openApproval(entry: WorkflowEntry, parent: AppScreen, kind?: SignKind): void {
   const screen = new VeltoSignDetail(parent, entry);
   screen.enter();
-  if (kind) screen.decide(kind);
+  if (kind) void screen.decide(kind);
 }

@@ -6,6 +6,7 @@ import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { passwordDigest, readInbox, writeInbox } from '../../contract/index.ts';
 import { DialogPopup, VeltoAlertBox } from '../../kit/index.ts';
+import { registerReview } from '../../objects/index.ts';
 import { contribute } from '../contribution.ts';
 import { inbox } from './inbox.ts';
 
@@ -131,6 +132,24 @@ test('remarks come back after a session that has ended over them, for their own 
   await vi.waitFor(() => expect(heading()).toContain('L-1015'));
   press('Reject');
   expect(remarks()).toBe('');
+});
+
+test('a note that is not saved is asked about before the decision', async () => {
+  let isSaved = false;
+  const offer = vi.fn(() => ({ hasDraft: () => !isSaved, end() {} }));
+  registerReview(offer);
+  const question = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+  await openInbox();
+  await open('L-1014');
+  await vi.waitFor(() => expect(offer).toHaveBeenCalled());
+  press('Approve');
+  await question.mock.results[0]!.value;
+  expect(find('.workflow-S')).toBeNull();
+  isSaved = true;
+  press('Approve');
+  expect(find('.workflow-S')).not.toBeNull();
+  expect(question).toHaveBeenCalledOnce();
+  press('Cancel');
 });
 
 test('after the last entry the user hears that nothing is pending, and the inbox shows', async () => {

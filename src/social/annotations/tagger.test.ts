@@ -3,6 +3,7 @@ import { socialOf } from '../../../server/company/social.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import type { TextMark } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
+import { MarkStore } from './marks.ts';
 import { HTMLTagger } from './tagger.ts';
 
 const part = { objName: 'sales_order', refSeries: 'SO', refId: 'SO-1140' };
@@ -16,16 +17,22 @@ function showText(): Node {
   return element.firstChild!;
 }
 
+/** Resolves when all who listen have heard of it, some of them a moment later. */
+const select = (text: Node, from: number, to: number) =>
+  new Promise<void>((done) => {
+    document.addEventListener('selectionchange', () => setTimeout(done, 50), { once: true });
+    getSelection()!.setBaseAndExtent(text, from, text, to);
+  });
+
 test('words that a finger has selected get a note, which the next reader finds', async () => {
   const suite = startSession('MAYA');
   const text = showText();
   find('.roundControl').click();
   await vi.waitFor(() => expect(find('.r6o-annotatable')).not.toBeNull());
   // Some phones tell of no more than this, neither when the finger leaves nor when it moves an end of the selection.
-  getSelection()!.setBaseAndExtent(text, 4, text, 9);
+  await select(text, 4, 9);
   await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(false));
-  getSelection()!.setBaseAndExtent(text, 4, text, 22);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await select(text, 4, 22);
   const box = find<HTMLTextAreaElement>('.tagger-note textarea');
   box.value = 'All <b>three</b>?';
   suite.try('status500', { match: 'HTMLTagging' });
@@ -42,22 +49,26 @@ test('words that a finger has selected get a note, which the next reader finds',
   await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (1)'));
 });
 
+const review = async () => {
+  find('.roundControl').click();
+  await vi.waitFor(() => expect(find('.tagger-news').textContent).not.toBe(''));
+};
+/** Gives the empty box for a note to some words. */
+const mark = async (text: Node, [from, to]: [number, number]) => {
+  text.parentElement!.dispatchEvent(new Event('selectstart'));
+  await select(text, from, to);
+  await vi.waitFor(() => expect(find<HTMLTextAreaElement>('.tagger-note textarea')?.value).toBe(''));
+  return find<HTMLTextAreaElement>('.tagger-note textarea');
+};
+const write = async (text: Node, words: [number, number], note: string) => {
+  const box = await mark(text, words);
+  box.value = note;
+  box.dispatchEvent(new Event('input'));
+  return box.form!;
+};
+
 test('a note that is not saved is kept beside others, and when its page is left', async () => {
   const suite = startSession('MAYA');
-  const write = async (text: Node, [from, to]: [number, number], note: string) => {
-    getSelection()!.setBaseAndExtent(text, from, text, to);
-    await vi.waitFor(() => expect(find<HTMLTextAreaElement>('.tagger-note textarea')?.value).toBe(''));
-    const box = find<HTMLTextAreaElement>('.tagger-note textarea');
-    box.focus();
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    box.value = note;
-    box.dispatchEvent(new Event('input'));
-    return box.form!;
-  };
-  const review = async () => {
-    find('.roundControl').click();
-    await vi.waitFor(() => expect(find('.tagger-news').textContent).not.toBe(''));
-  };
   const text = showText();
   await review();
   await write(text, [4, 9], 'Which?');
@@ -77,6 +88,27 @@ test('a note that is not saved is kept beside others, and when its page is left'
   ]);
   find('.roundControl').click();
   await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (2)'));
+});
+
+test('the next note stays open when the one before is saved', async () => {
+  startSession('MAYA');
+  const { save } = MarkStore.prototype;
+  let answer = () => {};
+  const isAnswered = new Promise<void>((done) => (answer = done));
+  vi.spyOn(MarkStore.prototype, 'save').mockImplementationOnce(async function (this: MarkStore, note) {
+    await isAnswered;
+    await save.call(this, note);
+  });
+  const text = showText();
+  await review();
+  (await write(text, [4, 9], 'Which?')).requestSubmit();
+  const box = await mark(text, [17, 22]);
+  answer();
+  await vi.waitFor(() => expect(find('.tagger-all').textContent).toContain('Which?'));
+  expect(find('.tagger-note textarea')).toBe(box);
+  box.value = 'Ours';
+  box.form!.requestSubmit();
+  await vi.waitFor(() => expect(find('.tagger-all').textContent).toContain('depot'));
 });
 
 test('notes to the same words show together, and one whose words are gone stands among all notes', async () => {

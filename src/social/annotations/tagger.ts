@@ -60,6 +60,10 @@ export class HTMLTagger {
     void this.showMarks();
   }
 
+  get hasDraft(): boolean {
+    return this.drafts.size > 0;
+  }
+
   /** Some phones don't tell when a finger has done selecting. The annotator gets the event that others send then. */
   private endSelecting(): void {
     const selection = getSelection();
@@ -138,6 +142,11 @@ export class HTMLTagger {
     const text = this.element.textContent ?? '';
     const marks = new Map<string, Note>(this.store.marks.map((mark) => [mark.id, mark]));
     if (this.isReviewing) for (const [id, draft] of this.drafts) marks.set(id, draft);
+    // A note may have been begun whose first letter is still to come.
+    for (const id of this.opened) {
+      const words = marks.has(id) ? undefined : this.findMarked(id);
+      if (words) marks.set(id, { ...words, note: '' });
+    }
     const found = [...marks].flatMap(([id, { quote, start: before }]): TextAnnotation[] => {
       const start = findWords(text, { quote, start: before });
       const selector = [{ quote, start: start ?? 0, end: (start ?? 0) + quote.length }];
@@ -158,11 +167,11 @@ export class HTMLTagger {
       const annotator = await this.prepare();
       annotator?.setAnnotatingEnabled(this.isReviewing);
       if (!this.isReviewing) return this.leave();
-      this.place();
-      this.news.textContent = 'Select the words that your note is about.';
       // Its author may change now what he was reading.
       const read = this.store.marks.filter(({ id }) => this.opened.includes(id));
       this.opened = [];
+      this.place();
+      this.news.textContent = 'Select the words that your note is about.';
       if (this.drafts.size) this.showDraft();
       else this.open(read);
     } catch (error) {
@@ -175,8 +184,8 @@ export class HTMLTagger {
   /** Leads to a note that is not saved yet. */
   private showDraft(): void {
     this.news.textContent = unsaved;
-    this.place();
     this.opened = [];
+    this.place();
     const [id = ''] = this.drafts.keys();
     this.open([{ id }]);
   }
@@ -232,18 +241,14 @@ export class HTMLTagger {
       else this.drafts.delete(id);
     });
     const isSure = (question: string, yes?: string) => VeltoAlertBox.getInstance().showConfirm(question, '', yes);
-    const drop = () => {
-      this.drafts.delete(id);
-      this.finish();
-    };
     const cancel = async () => {
-      if (!this.drafts.has(id) || (await isSure('Do you want to drop what you have changed here?'))) drop();
+      if (!this.drafts.has(id) || (await isSure('Do you want to drop what you have changed here?'))) this.finish(id);
     };
     const remove = async () => {
       if (!(await isSure('Delete this note for everybody?', 'Delete'))) return;
       try {
         await this.store.remove(id);
-        drop();
+        this.finish(id);
       } catch (error) {
         box.tell(failureText(error));
       }
@@ -267,14 +272,17 @@ export class HTMLTagger {
     const { quote, start, end } = words;
     const { userId, userName } = VeltoConstants;
     await this.store.save({ id, quote, start, end, note: note.trim(), userId, userName });
-    this.drafts.delete(id);
-    this.finish();
+    this.finish(id);
   }
 
-  private finish(): void {
-    this.close();
-    getSelection()?.removeAllRanges();
-    this.annotator?.cancelSelected();
+  /** A note is done with. The next one may be open by then. */
+  private finish(id: string): void {
+    this.drafts.delete(id);
+    if (this.opened.includes(id)) {
+      this.close();
+      getSelection()?.removeAllRanges();
+      this.annotator?.cancelSelected();
+    }
     this.place();
     this.drawControl();
     this.news.textContent = this.drafts.size ? unsaved : '';

@@ -24,6 +24,7 @@ export class CircleEditor extends PeopleEditor {
   }
 
   protected override async save(): Promise<void> {
+    this.people.check();
     const columns = {
       name: this.nameBox.value.trim(),
       description: this.descriptionBox.value,

@@ -7,6 +7,7 @@ import { WallToWallPanel } from '../../widgets/index.ts';
 import { askCircle, changeOwnCircle } from '../data/circles.ts';
 import { isMe } from '../data/groups.ts';
 import { groupPicture, userPicture } from '../people/pictures.ts';
+import { drawRows } from '../people/rows.ts';
 import { VeltoSearchPlugin } from '../people/search.ts';
 import { VeltoMySpace } from '../space/my-space.ts';
 import { CircleEditor } from './editor.ts';
@@ -66,7 +67,6 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
   private async change(added: Entity[], removed: Entity[]): Promise<void> {
     try {
       await whileBusy(() => changeOwnCircle({ added, removed }));
-      this.chosen.clear();
       await this.refresh();
     } catch (error) {
       tellFailure(error);
@@ -76,8 +76,7 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
   private draw(): void {
     const ids = new Set(this.entries.map(({ CIRCLE_ID }) => CIRCLE_ID));
     for (const id of this.chosen) if (!ids.has(id)) this.chosen.delete(id);
-    this.list.replaceChildren(...this.entries.map((entry) => this.createRow(entry)));
-    this.drawTools();
+    if (drawRows(this.list, this.entries, (entry) => this.createRow(entry))) this.drawTools();
   }
 
   private createRow(entry: CircleEntry): HTMLElement {

@@ -75,6 +75,7 @@ export class VeltoGroupPanel extends PeopleEditor {
   }
 
   protected override async save(): Promise<void> {
+    this.people.check();
     this.offerModerators();
     const flag = ({ box }: { box: HTMLInputElement }) => (box.checked ? 'Yes' : 'No');
     const name = this.nameBox.value.trim();

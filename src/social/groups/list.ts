@@ -6,6 +6,7 @@ import { failureText, tellFailure } from '../../net/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { askGroups } from '../data/groups.ts';
 import { groupPicture } from '../people/pictures.ts';
+import { drawRows } from '../people/rows.ts';
 import { VeltoGroupPanel } from './editor.ts';
 import { VeltoMobileCollabFeedDetailPanel } from './feed.ts';
 
@@ -40,7 +41,7 @@ export class VeltoCollabFeedPanel extends WallToWallPanel {
     try {
       this.groups = await askGroups();
       this.tell(this.groups.length ? '' : 'You are in no group yet.');
-      this.list.replaceChildren(...this.groups.map((group) => this.createRow(group)));
+      drawRows(this.list, this.groups, (group) => this.createRow(group));
     } catch (error) {
       const again = h('button', { type: 'button', onclick: () => void this.refresh() }, 'Try again');
       this.tell(failureText(error), again);

@@ -3,9 +3,10 @@ import { hasNativeShell } from '../../bridges/index.ts';
 import { h } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoMyCirclePanel } from '../circles/my-circle.ts';
-import { me } from '../data/groups.ts';
+import { isMe, me } from '../data/groups.ts';
 import { VeltoCollabFeedPanel } from '../groups/list.ts';
 import '../people/people.css';
+import { askEntities } from '../people/search.ts';
 import type { SocialTarget } from '../screens.ts';
 import { shareInGroup } from '../share/index.ts';
 import { VeltoMySpace } from '../space/my-space.ts';
@@ -72,16 +73,24 @@ export class VeltoSocialPanel extends WallToWallPanel {
     }
   }
 
-  /** "MySpace" names the user's own space, anything else a group. */
+  /** "MySpace" names the user's own space, "MySpace:OMAR" that of a colleague, anything else a group. */
   async openTarget({ group, documentIds, fileNames }: SocialTarget): Promise<AppScreen> {
     const [space, groups] = entries;
-    if (group === 'MySpace') return space!.open(space!.name, this);
+    const [place, owner = me().id] = group.split(':');
+    if (place === 'MySpace') return isMe(owner) ? space!.open(space!.name, this) : this.openSpaceOf(owner);
     const list = new VeltoCollabFeedPanel(groups!.name, this);
     list.enter();
     const feed = await list.findFeed(group);
     const files = documentIds.map((id, index) => ({ id, name: fileNames[index] ?? id, docType: '' }));
     if (feed && files.length) shareInGroup({ id: group, name: feed.title, kind: 'G' }, files);
     return feed ?? list;
+  }
+
+  /** Where names can't be had, the code stands there: the space itself may show all the same. */
+  private async openSpaceOf(id: string): Promise<AppScreen> {
+    const people = await askEntities(['U']).catch(() => []);
+    const { name } = people.find((person) => person.id === id) ?? { name: id };
+    return new VeltoMySpace(name, this, { id, name, kind: 'U' });
   }
 }
 

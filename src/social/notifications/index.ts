@@ -8,6 +8,7 @@ import { WallToWallPanel } from '../../widgets/index.ts';
 import { askList } from '../data/ask.ts';
 import '../people/people.css';
 import { userPicture } from '../people/pictures.ts';
+import { drawRows } from '../people/rows.ts';
 import { NotificationLog } from './log.ts';
 import './notifications.css';
 
@@ -44,7 +45,7 @@ export class VeltoPushnotification extends WallToWallPanel {
       ...(words ? [words] : messages.length ? [] : [isKnown ? 'No notification' : 'Loading']),
       ...(failure ? [again] : []),
     );
-    this.list.replaceChildren(...messages.map((message) => this.createRow(message)));
+    drawRows(this.list, messages, (message) => this.createRow(message));
   }
 
   private createRow(one: VeltoNotification): HTMLElement {
@@ -69,7 +70,7 @@ export class VeltoPushnotification extends WallToWallPanel {
   }
 
   private async clearThese(messages: readonly VeltoNotification[]): Promise<void> {
-    const at = this.log.messages.indexOf(messages[0]!);
+    const at = this.log.messages.findIndex(({ msg_id }) => msg_id === messages[0]!.msg_id);
     try {
       await this.log.clear(messages);
       const buttons = [...this.list.querySelectorAll<HTMLElement>('.clearImg')];

@@ -21,14 +21,24 @@ const suggestionLimit = 6;
 export const pictureOf = ({ id, kind }: Entity): HTMLElement => (kind === 'U' ? userPicture(id) : groupPicture(''));
 export const isSame = (one: Entity, other: Entity): boolean => one.id === other.id && one.kind === other.kind;
 
+/** All whom the user may name. */
+export async function askEntities(kinds: readonly EntityKind[], menu = ''): Promise<Entity[]> {
+  const filter = kinds.join(',');
+  const parameters = { action: 'SEARCH_IN_UCG', filter, Menu: menu };
+  const name = `SEARCH_IN_UCG_${filter}${menu}`;
+  return readEntities(await askNewest({ name, servlet: socialServlet, parameters, quiet: true }));
+}
+
 /** Finds users, groups and circles by the beginning of a word in their names. */
 export class VeltoSearchPlugin extends Widget {
+  private readonly box: HTMLInputElement;
   private asked: Promise<Entity[]> | null = null;
 
   constructor(private readonly settings: SearchSettings) {
     const { title } = settings;
     const box = h('input', { type: 'search', class: 'searchSuggBxPlugin', placeholder: title, 'aria-label': title });
     super(h('div', { class: 'people-search' }, box));
+    this.box = box;
     const suggestions = new SuggestBox<Entity>(box, {
       find: async (typed) => this.find(typed, await this.ask()),
       draw: (entity) => [pictureOf(entity), entity.name, h('small', {}, kindNames[entity.kind])],
@@ -42,16 +52,15 @@ export class VeltoSearchPlugin extends Widget {
     this.onDispose(() => suggestions.dispose());
   }
 
+  /** What was typed since the last choice. */
+  get typed(): string {
+    return this.box.value.trim();
+  }
+
   /** All candidates at once; after a failure the next letter asks again. */
   private ask(): Promise<Entity[]> {
-    const { kinds, menu = '' } = this.settings;
-    const filter = kinds.join(',');
-    return (this.asked ??= askNewest({
-      name: `SEARCH_IN_UCG_${filter}${menu}`,
-      servlet: socialServlet,
-      parameters: { action: 'SEARCH_IN_UCG', filter, Menu: menu },
-      quiet: true,
-    }).then(readEntities, (error) => {
+    const { kinds, menu } = this.settings;
+    return (this.asked ??= askEntities(kinds, menu).catch((error) => {
       this.asked = null;
       throw error;
     }));
@@ -74,6 +83,7 @@ export class VeltoSearchPlugin extends Widget {
 export class PeoplePicker extends Panel {
   private readonly list = h('ul', { class: 'people-chosen' });
   private readonly news = h('p', { class: 'people-news', role: 'status' });
+  private readonly search: VeltoSearchPlugin;
 
   /** Those who are fixed stay. `noteOf` tells more of somebody. */
   constructor(
@@ -83,7 +93,7 @@ export class PeoplePicker extends Panel {
     private readonly noteOf: (entity: Entity) => string = () => '',
   ) {
     super(h('div', { class: 'people-picker' }));
-    this.add(new VeltoSearchPlugin({ ...search, onSearch: (entity) => this.choose(entity) }));
+    this.search = this.add(new VeltoSearchPlugin({ ...search, onSearch: (entity) => this.choose(entity) }));
     this.element.append(this.news, this.list);
     this.draw();
   }
@@ -122,6 +132,12 @@ export class PeoplePicker extends Panel {
         );
       }),
     );
+  }
+
+  /** Whoever has typed a name and not chosen anybody by it believes that it counts. */
+  check(): void {
+    const { typed } = this.search;
+    if (typed) throw new Error(`Please choose somebody for "${typed}", or clear it.`);
   }
 
   /** What has changed since those were chosen. */

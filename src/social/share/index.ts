@@ -76,6 +76,7 @@ class SharePopup extends EntryPopup {
       const message = this.text.value.trim();
       if (!message) throw new Error('Post can not be blank');
       if (message.length > longest) throw new Error(`Post size is above the limit ${longest} characters`);
+      this.people.check();
       if (!this.people.chosen.length) throw new Error('Please choose with whom you want to share this.');
       await whileBusy(() => change('Share', this.compose(message)), 'Sharing');
       this.hide();
