@@ -2,6 +2,7 @@ import { dataModelFile, writeDataModelLog, writeDataModelPaths, type RowValues }
 import { dayFromToday, pick } from '../company/samples.ts';
 import { dashboards } from '../company/dashboards.ts';
 import { findObject, headOf, may, recordsOf, type Company, type SuiteObject, type User } from '../company/index.ts';
+import { reports } from '../company/reports.ts';
 import type { Conversation, Reply } from '../suite.ts';
 
 const folder = 'resource/DataModels/';
@@ -70,10 +71,8 @@ export const conversations: Conversation[] = [
       }));
       const offline = company.objects.filter((object) => object.offline && may(object, user, 'A'));
       // Dashboards show what was seen of them last.
-      const names = [...offline, ...dashboards.map(({ name }) => ({ name: `dashboard_${name}` }))].map(
-        ({ name }) => name,
-      );
-      return writeDataModelLog(details, names);
+      const seen = [...dashboards.map(({ name }) => `dashboard_${name}`), ...Object.keys(reports)];
+      return writeDataModelLog(details, [...offline.map(({ name }) => name), ...seen]);
     },
   },
   { path: 'RIADataSyncServlet', action: 'UPDATE_DIRTY_DATAMODEL', answer: () => 'Success' },

@@ -45,6 +45,7 @@ export const DataModelDetails = attributeRecord('Detail', blankDetails);
 export interface DataModelLog {
   /** The log as it is kept. */
   xml: string;
+  /** What the user may open without a network: names of objects, reports and dashboards, parted by commas. */
   offlineObjects: string;
 }
 export const writeDataModelLog = (details: Partial<DataModelDetails>[], offlineObjects: string[]): string =>

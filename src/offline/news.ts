@@ -16,5 +16,5 @@ export const offlineNews = new Events<{
   /** How far the download of data models is. */
   download: DownloadStatus;
   /** Today's work summaries take a transaction in ("A") or out ("D"). */
-  today: { xml: string; mode: 'A' | 'D' };
+  today: { offlineId: string; xml: string; mode: 'A' | 'D' };
 }>();

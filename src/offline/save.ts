@@ -9,8 +9,12 @@ import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts'
 /** Visits entered on the way; today's work summaries count them before the server does. */
 export const visitObject = 'strg_meet_dcr_realtime_wiz';
 
-export function syncTodaysDashboard(objName: string, forms: FormTexts, mode: 'A' | 'D'): void {
-  if (objName === visitObject) offlineNews.emit('today', { xml: joinForms(forms), mode });
+export function syncTodaysDashboard(
+  { objName, offlineId }: Pick<KeptTransaction, 'objName' | 'offlineId'>,
+  forms: FormTexts,
+  mode: 'A' | 'D',
+): void {
+  if (objName === visitObject) offlineNews.emit('today', { offlineId, xml: joinForms(forms), mode });
 }
 
 /** Ids stand in lists, where commas and semicolons part them. */
@@ -44,7 +48,7 @@ export async function writeOfflineDataToFile(
     transaction.isKept = isKept;
     throw error;
   });
-  syncTodaysDashboard(objName, forms, 'A');
+  syncTodaysDashboard(kept, forms, 'A');
   updateCacheOfflineIds(objName, title);
   return kept;
 }

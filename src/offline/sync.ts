@@ -113,7 +113,7 @@ async function sendAttachments(kept: KeptTransaction): Promise<void> {
  * for one of others that was refused in the run of an editor, whose own one it does not hold up.
  */
 async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<string | null> {
-  const { objName, offlineId } = kept;
+  const { offlineId } = kept;
   const xml = joinForms(forms);
   const verdict = await exchange(kept, xml, run);
   if (!verdict) throw new SyncStopped('unanswered', connectFirst, offlineId);
@@ -123,7 +123,7 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
     if (!own || own.isInOfflineEdit) await noteFailure(kept, verdict.refusal);
     else if (own.isKept && (await drop(kept)).length) {
       own.isKept = false;
-      syncTodaysDashboard(objName, forms, 'D');
+      syncTodaysDashboard(kept, forms, 'D');
     }
     if (run.editor && !own) return null;
     throw new SyncStopped('refused', verdict.refusal, offlineId);
@@ -261,7 +261,7 @@ async function remove(kept: KeptTransaction): Promise<boolean> {
   const forms = await readKeptForms(kept);
   if ((await isSyncing()) || !(await drop(kept)).length) return false;
   forgetAttachments(kept.dataKey, kept.attachments);
-  syncTodaysDashboard(kept.objName, forms, 'D');
+  syncTodaysDashboard(kept, forms, 'D');
   return true;
 }
 

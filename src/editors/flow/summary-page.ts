@@ -178,11 +178,11 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   }
 
   private async removeFromServer(action: ActionInfoBean): Promise<void> {
-    const { objName, offline } = this.screen.session;
+    const { offline } = this.screen.session;
     if ((await this.performServiceAction(action)) === null) return;
     if (offline?.isKept) {
       // It was sent from the device, where today's summary counts it.
-      syncTodaysDashboard(objName, offline.forms, 'D');
+      syncTodaysDashboard(offline, offline.forms, 'D');
       rawStore.remove('LAST_TRANS_XML');
     }
     this.screen.leave();

@@ -19,6 +19,14 @@ const sales: Drawing = {
   series: [{ label: 'This year', data: [1200, 30] }],
 };
 
+/** Red, green and blue where the chart has a mark, so many pixels to the right of its middle. */
+function colourAt(right: number): number[] {
+  const { canvas, ctx } = view.chart!;
+  const { x, y } = view.chart!.getDatasetMeta(0).data[0]!;
+  const scale = canvas.width / canvas.offsetWidth;
+  return [...ctx.getImageData((x + right) * scale, y * scale, 1, 1).data].slice(0, 3);
+}
+
 test.each<[string, Partial<Drawing>, string]>([
   ['one series', {}, 'Sales: North 1,200, South 30'],
   ['a format of its own', { kind: 'pie', format: (value) => `₹ ${value}` }, 'Sales: North ₹ 1200, South ₹ 30'],
@@ -45,6 +53,31 @@ test('a pie of very many slices stays one, and names the largest', async () => {
   const largest = Array.from({ length: 10 }, (_, index) => `C${990 + index}`);
   expect(legend!.legendItems!.map(({ text }) => text).toSorted()).toEqual(largest);
   expect(chartArea.height).toBeGreaterThan(100);
+  // The lines between them don't hide them.
+  expect(Math.min(...colourAt(20))).toBeLessThan(230);
+});
+
+test('the long names of a pie all have room under it', async () => {
+  place.style.height = '300px';
+  const labels = Array.from({ length: 12 }, (_, index) => `${index} The shop with the longest name on the market`);
+  await view.draw({ ...sales, kind: 'pie', labels, series: [{ data: labels.map((_, index) => index) }] });
+  const { legendHitBoxes } = view.chart!.legend as unknown as { legendHitBoxes: { top: number; height: number }[] };
+  expect(legendHitBoxes).toHaveLength(10);
+  expect(Math.max(...legendHitBoxes.map(({ top, height }) => top + height))).toBeLessThanOrEqual(300);
+});
+
+test('words in the middle of a ring do not lie over it', async () => {
+  const series = [{ data: [1], backgroundColor: '#ff0000' }];
+  await view.draw({ ...sales, kind: 'doughnut', series, centreText: 'M'.repeat(30), options: { animation: false } });
+  const { innerRadius, outerRadius } = view.chart!.getDatasetMeta(0).data[0] as unknown as Record<string, number>;
+  const places = Array.from({ length: Math.floor(outerRadius! - innerRadius!) - 6 }, (_, at) => innerRadius! + 3 + at);
+  expect(new Set(places.map((right) => colourAt(right).join()))).toEqual(new Set(['255,0,0']));
+});
+
+test('a bubble shows behind a larger one', async () => {
+  const series = [90, 30].map((r) => ({ data: [{ x: 1, y: 1, r }] }));
+  await view.draw({ ...sales, kind: 'bubble', series, options: { animation: false } });
+  expect(colourAt(10)).not.toEqual(colourAt(50));
 });
 
 test('its picture has a white ground', async () => {

@@ -67,13 +67,16 @@ function heat(drawing: Drawing): Record<string, unknown> {
   };
 }
 
+/** The white lines between more slices than these would hide most of them. */
+const mostParted = 100;
+
 /** Slices have colours of their own, bars and lines that of their series. */
 function coloursOf(drawing: Drawing, place: number, count: number): Record<string, unknown> {
   if (isRound(drawing)) {
     const colours = Array.from({ length: count }, (_, index) => chartColour(index));
     const opacity = drawing.opacity ?? (drawing.kind === 'polarArea' ? 0.7 : 1);
     const backgroundColor = colours.map((colour) => shade(colour, opacity));
-    return { backgroundColor, borderColor: '#fff', borderWidth: 1 };
+    return { backgroundColor, borderColor: '#fff', borderWidth: count > mostParted ? 0 : 1 };
   }
   if (drawing.kind === 'matrix') return heat(drawing);
   const colour = chartColour(place);
@@ -81,7 +84,8 @@ function coloursOf(drawing: Drawing, place: number, count: number): Record<strin
   return {
     backgroundColor: shade(colour, isFilled ? (drawing.opacity ?? 1) : drawing.kind === 'line' ? 0.15 : 0.4),
     borderColor: colour,
-    pointBackgroundColor: colour,
+    // Bubbles are as areas are: what lies behind a large one shows through.
+    ...(drawing.kind !== 'bubble' && { pointBackgroundColor: colour }),
     borderWidth: isFilled ? 0 : 2,
   };
 }
@@ -132,14 +136,21 @@ function texts(drawing: Drawing, ink: string): Plugin {
       context.textAlign = 'center';
       context.textBaseline = 'middle';
       if (drawing.centreText) {
-        const { x, y } = chart.getDatasetMeta(0).data[0] ?? {
+        const ring = chart.getDatasetMeta(0).data[0] as ArcElement | undefined;
+        const { x, y, innerRadius } = ring ?? {
           x: (chartArea.left + chartArea.right) / 2,
           y: (chartArea.top + chartArea.bottom) / 2,
+          innerRadius: Infinity,
         };
         // The figure stands out from the words under it.
         const size = Number(Chart.defaults.font.size);
         drawing.centreText.split('\n').forEach((line, index, lines) => {
-          context.font = `${index ? size : `bold ${size * 1.6}`}px ${Chart.defaults.font.family}`;
+          const setFont = (pixels: number) =>
+            (context.font = `${index ? '' : 'bold '}${pixels}px ${Chart.defaults.font.family}`);
+          const wanted = index ? size : size * 1.6;
+          setFont(wanted);
+          // In a small ring they are smaller.
+          setFont(wanted * Math.min(1, (innerRadius * 1.5) / context.measureText(line).width));
           write(line, x, y + (index - (lines.length - 1) / 2) * size * 1.5);
         });
         context.font = `${size}px ${Chart.defaults.font.family}`;
@@ -206,6 +217,15 @@ const mostGrowing = 200;
 /** Longer legends take the place of what they explain. */
 const mostNamed = 10;
 
+/** A name as long as so many pixels have room for, more or less. */
+function shorten(name: string, room: number): string {
+  const most = Math.max(8, Math.floor(room / (Number(Chart.defaults.font.size) * 0.55)));
+  return name.length > most ? `${name.slice(0, most - 1)}…` : name;
+}
+
+/** More names than these stand two in a line, however long they are. */
+const mostLines = 4;
+
 /** The names of the largest slices, in their own order. */
 const nameSlices =
   (ink: string) =>
@@ -214,11 +234,12 @@ const nameSlices =
     const values = (datasets[0]?.data ?? []) as number[];
     const largest = values.map((_, index) => index).sort((one, other) => values[other]! - values[one]!);
     const { controller } = chart.getDatasetMeta(0);
+    const room = chart.width / (values.length > mostLines ? 2 : 1) - 40;
     return largest
       .slice(0, mostNamed)
       .sort((one, other) => one - other)
       .map((index) => ({
-        text: String(labels[index] ?? ''),
+        text: shorten(String(labels[index] ?? ''), room),
         fillStyle: controller.getStyle(index, false).backgroundColor as string,
         lineWidth: 0,
         fontColor: ink,
@@ -241,14 +262,12 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const numbers = { stacked, beginAtZero: true, grid: { color: line }, ticks };
   // Names beside lying bars get a third of the width. Names under others get their own place, or slanting a third of
   // the height. The tool tip has them whole.
-  const shorten = function (this: Scale, value: string | number) {
-    const name = this.getLabelForValue(Number(value));
+  const nameOf = function (this: Scale, value: string | number) {
     const { width, height } = this.chart;
     const room = isLying ? width / 3 : Math.max(height / 3, width / (this.max - this.min + 2));
-    const most = Math.max(8, Math.floor(room / (Number(Chart.defaults.font.size) * 0.55)));
-    return name.length > most ? `${name.slice(0, most - 1)}…` : name;
+    return shorten(this.getLabelForValue(Number(value)), room);
   };
-  const names = { stacked, grid: { display: false }, ticks: { color: ink, callback: shorten } };
+  const names = { stacked, grid: { display: false }, ticks: { color: ink, callback: nameOf } };
   const around = { r: { ...numbers, ticks: { ...ticks, maxTicksLimit: 5 }, pointLabels: { color: ink } } };
   const [across, up] = [
     { x: numbers, y: names },

@@ -1,7 +1,9 @@
 import { userEvent } from 'vitest/browser';
+import { subDays } from 'date-fns';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { findRecord, headOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
-import { reports } from '../../../server/company/reports.ts';
+import { dataSources, reports } from '../../../server/company/reports.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
@@ -113,6 +115,33 @@ test('a press opens what is behind it, and the way back leads over each report',
   expect(screen.backButton.hidden).toBe(true);
 });
 
+test('what was pressed first still counts two components further down', async () => {
+  const grid = (id: string, column: string) => {
+    return { id, title: id, kind: 'grid' as const, source: 'towns', values: [{ column, title: id }], summary: ['N'] };
+  };
+  reports.towns = {
+    metaData: '<Root><page_title>Towns</page_title></Root>',
+    scope: [],
+    sources: [{ name: 'towns', path: 'DashboardDataServlet', type: 'servlet' }],
+    components: [
+      { ...grid('Regions', 'R'), drill: { component: 'Towns', column: 'R' } },
+      { ...grid('Towns', 'T'), drill: { component: 'Goods', column: 'T' }, isDrilled: true },
+      { ...grid('Goods', 'G'), isDrilled: true },
+    ],
+  };
+  dataSources.towns = () => [
+    { R: 'North', T: 'Newport', G: 'Tea', N: 3 },
+    { R: 'South', T: 'Newport', G: 'Tea', N: 40 },
+  ];
+  onTestFinished(() => void (delete reports.towns, delete dataSources.towns));
+  await open('towns');
+  await loaded();
+  tile('Regions').querySelector<HTMLElement>('td button')!.click();
+  await vi.waitFor(() => expect(sumOf('Towns: North')).toBe('3'));
+  tile('Towns: North').querySelector<HTMLElement>('td button')!.click();
+  await vi.waitFor(() => expect(sumOf('Goods: Newport')).toBe('3'));
+});
+
 test('obligatory filters come first; nothing is asked until they are set', async () => {
   await open('customer_sales');
   await vi.waitFor(() => expect(button('Done')).toBeTruthy());
@@ -128,6 +157,24 @@ test('obligatory filters come first; nothing is asked until they are set', async
   button('Done').click();
   await loaded();
   expect(asked()[0]!.get('cust_code')).toBe('C1001');
+});
+
+test.each([
+  ['name', 'juniper'],
+  ['code', 'c1010'],
+])('a typed %s stands for its record, unless several have it', async (_, typed) => {
+  // Another customer is named like the code.
+  headOf(findRecord(suite.company, 'customer', 'C1002')!).cust_name = 'C1010';
+  await open('customer_sales');
+  await vi.waitFor(() => expect(button('Done')).toBeTruthy());
+  await userEvent.fill(find('.report-filter input')!, 'market');
+  button('Done').click();
+  await vi.waitFor(() => expect(find('.report-filter')!.textContent).toContain('Several records match'));
+  expect(asked()).toHaveLength(0);
+  await userEvent.fill(find('.report-filter input')!, typed);
+  button('Done').click();
+  await loaded();
+  expect(asked()[0]!.get('cust_code')).toBe('C1010');
 });
 
 test('a dashboard that a tablet shows beside the menu does not ask before anybody has chosen it', async () => {
@@ -201,6 +248,26 @@ test('without a network the kept figures show with their age, and others say tha
   expect(asked()).toHaveLength(before);
 });
 
+test('without a network the figures of yesterday show, with the dates that they are about', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 2, 10, 18), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await open();
+  await loaded();
+  const state = VeltoGlobal.getInstance();
+  state.offline = true;
+  vi.setSystemTime(new Date(2027, 2, 11, 8));
+  await open();
+  await loaded();
+  expect(age()).toBe('Refreshed Yesterday');
+  expect(find('.report-title')!.textContent).toContain('To: 10/03/2027');
+  expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
+  // They are renewed as soon as the user looks at them with a network.
+  state.offline = false;
+  state.currentScreen!.enter();
+  await vi.waitFor(() => expect(age()).toContain('Refreshed Today'));
+  expect(find('.report-title')!.textContent).toContain('To: 11/03/2027');
+});
+
 test('a data model that is on the device answers without a network, also in a report that was never open', async () => {
   reports.customer_list = {
     metaData: '<Root><page_title>Customers</page_title></Root>',
@@ -224,25 +291,30 @@ test('a data model that is on the device answers without a network, also in a re
   expect(tile('List').textContent).toContain('Albion Stores');
 });
 
-test("the day's summary counts what was entered on the device, once however often it is saved", async () => {
+test("the day's summary counts a report of the device once, until it is deleted or gets another date", async () => {
   await open('my_day');
   await loaded();
-  const date = new Date().toLocaleDateString('en-GB');
   const values = { strg_code: 'C1', item_descr: 'Tea', quantity: '4', value: '30' };
-  const rows: TransactionRow[] = [
-    { formNo: 1, domId: 1, dbId: '', values: { event_date: date } },
-    { formNo: 4, domId: 1, dbId: '', values: { strg_code: 'C1' } },
-    { formNo: 5, domId: 1, dbId: '', values },
-  ];
-  const xml = writeTransaction({ rows });
-  for (const mode of ['A', 'A'] as const) offlineNews.emit('today', { xml, mode });
+  const save = (date: Date, mode: 'A' | 'D' = 'A') => {
+    const rows: TransactionRow[] = [
+      { formNo: 1, domId: 1, dbId: '', values: { event_date: date.toLocaleDateString('en-GB') } },
+      { formNo: 4, domId: 1, dbId: '', values: { strg_code: 'C1' } },
+      { formNo: 5, domId: 1, dbId: '', values },
+    ];
+    offlineNews.emit('today', { offlineId: 'a1', xml: writeTransaction({ rows }), mode });
+  };
+  const today = new Date();
   const items = () => [...(tile('Ordered today')?.querySelectorAll('td') ?? [])].map(({ textContent }) => textContent);
-  await open('my_day');
-  await vi.waitFor(() => expect(items()).toEqual(['Tea', '1', '4']));
-  await loaded();
-  offlineNews.emit('today', { xml, mode: 'D' });
-  VeltoGlobal.getInstance().currentScreen!.enter();
-  await vi.waitFor(() => expect(tile('Ordered today').textContent).not.toContain('Tea'));
+  for (const takeOut of [() => save(subDays(today, 1)), () => save(today, 'D')]) {
+    save(today);
+    save(today);
+    await open('my_day');
+    await vi.waitFor(() => expect(items()).toEqual(['Tea', '1', '4']));
+    await loaded();
+    takeOut();
+    VeltoGlobal.getInstance().currentScreen!.enter();
+    await vi.waitFor(() => expect(tile('Ordered today').textContent).not.toContain('Tea'));
+  }
 });
 
 test('figures of yesterday do not pass for those of today, nor those of a month for the next one', async () => {

@@ -1,5 +1,5 @@
 import { addMonths } from 'date-fns';
-import { formatDate } from '../../base/index.ts';
+import { debugLog, equalsIgnoreCase, formatDate, messageOf, whileBusy } from '../../base/index.ts';
 import type { PophelpAnswer, ScopeParameter, ScopeType } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { cacheKey } from '../../objects/index.ts';
@@ -7,6 +7,7 @@ import {
   EntryPopup,
   FieldValues,
   getReportPophelp,
+  suggestionsOf,
   tellingColumns,
   valueOfRow,
   type InputField,
@@ -38,6 +39,18 @@ async function listOf({ type, linkName, popHelp }: ScopeParameter, names: Map<st
   return { ...answer, multiple: type === '3' };
 }
 
+/** The code of the record that a typed text means: the text itself where it means none, null where several fit. */
+function codeMeant(list: PophelpAnswer, typed: string): string | null {
+  const isTyped = (text: string) => equalsIgnoreCase(text, typed);
+  const found = suggestionsOf(list, typed).map(({ record }) => record);
+  // A code means its own record, whatever the same text stands for in others.
+  const byCode = list.rows.filter((row) => isTyped(valueOfRow(row, list)));
+  const byText = found.filter((row) => Object.values(row).some(isTyped));
+  const meant = [byCode, byText, found].find(({ length }) => length) ?? [];
+  const [code = typed, ...others] = new Set(meant.map((row) => valueOfRow(row, list)));
+  return others.length ? null : code;
+}
+
 function parameterOf(scope: ScopeParameter, names: Map<string, string>): Parameter {
   const { name, description: label, type, required, options, popHelp } = scope;
   return {
@@ -53,6 +66,10 @@ function parameterOf(scope: ScopeParameter, names: Map<string, string>): Paramet
   };
 }
 
+/** What stands in a look-up: codes, or names that the user has typed. */
+const textsIn = ({ type }: ScopeParameter, value: string): string[] =>
+  (type === '3' ? value.split(',') : [value]).filter(Boolean);
+
 const idOf = (name: string) => `Filter1.1.${name}`;
 
 /** Asks for the values of a report's filters. */
@@ -64,12 +81,12 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
 
   constructor(
     private readonly scope: readonly ScopeParameter[],
-    values: ScopeValues,
+    private readonly before: ScopeValues,
     private readonly names: Map<string, string>,
     private readonly finished: (values: ScopeValues) => void,
   ) {
     super('Filter');
-    const entries = scope.map(({ name }): [string, string] => [idOf(name), values[name] ?? '']);
+    const entries = scope.map(({ name }): [string, string] => [idOf(name), before[name] ?? '']);
     this.values = new FieldValues(entries, () => this.tellNames());
     this.fields = scope.map((one) =>
       this.add(createParameterInput(parameterOf(one, names), idOf(one.name), this.values)),
@@ -90,6 +107,36 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
       const text = displayValue(one, value, this.names);
       note.textContent = text === value.replaceAll(',', ', ') ? '' : text;
     }
+  }
+
+  /** Who types a name and goes on means its record. False where several have it. */
+  private async findRecords(one: ScopeParameter): Promise<boolean> {
+    const field = this.fields.find(({ fieldId }) => fieldId === idOf(one.name))!;
+    try {
+      const list = await listOf(one, this.names);
+      const codes = textsIn(one, field.value).map((text) => codeMeant(list, text));
+      if (codes.includes(null)) field.error = 'Several records match. Please choose from the list.';
+      else {
+        this.values.setValue(field.fieldId, [...new Set(codes)].join());
+        field.refresh();
+      }
+    } catch (error) {
+      // The text may be a code all the same.
+      debugLog(`${one.name}: ${messageOf(error)}`);
+    }
+    return !field.error;
+  }
+
+  protected override async finish(): Promise<void> {
+    for (const field of this.fields) field.commit();
+    const isUnknown = (one: ScopeParameter) => {
+      const value = this.values.getValue(idOf(one.name));
+      const isKnown = (text: string) => this.names.has(codeOf(one.linkName, text));
+      return value !== this.before[one.name] && !textsIn(one, value).every(isKnown);
+    };
+    const named = this.notes.map(([one]) => one).filter(isUnknown);
+    const found = named.length ? await whileBusy(() => Promise.all(named.map((one) => this.findRecords(one)))) : [];
+    if (!this.disposed && found.every(Boolean)) super.finish();
   }
 
   protected override take(): boolean {

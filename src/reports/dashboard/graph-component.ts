@@ -3,16 +3,16 @@ import { isSameDay } from 'date-fns';
 import { buildQueryString, messageOf, plainAlert, whileBusy } from '../../base/index.ts';
 import type { ReportComponent, ReportRow } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, Panel, type Popup } from '../../kit/index.ts';
-import { failureText, tellFailure } from '../../net/index.ts';
+import { failureText, isOffline, tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { createObjActions } from '../../widgets/index.ts';
 import { textOf } from '../data/cells.ts';
 import { DrillChains } from '../data/drill-chain.ts';
 import { labelOf } from '../data/drawing.ts';
-import { getDashboardCompData, isSummary, type SourceAnswer } from '../data/loader.ts';
+import { findKeptValues, getDashboardCompData, isSummary, type SourceAnswer } from '../data/loader.ts';
 import { readMetadata, type MetaDataDtl } from '../data/metadata.ts';
 import { getRefreshTimeText } from '../data/refresh-time.ts';
-import { codeOf, firstValues, missingOf, setTitleOnFilterSubmit, type ScopeValues } from '../data/scope.ts';
+import { codeOf, firstValues, missingOf, movingOf, setTitleOnFilterSubmit, type ScopeValues } from '../data/scope.ts';
 import { countChanges } from '../work-summary/works.ts';
 import '../inputs/message.css';
 import './dashboard.css';
@@ -55,6 +55,8 @@ export class GraphComponent extends Panel implements TileHost {
   private readonly names: Map<string, string>;
   /** Of the filters, once the user has set them. */
   private chosen: ScopeValues | null = null;
+  /** Of the filters, while figures of an earlier day show since there is no network. */
+  private kept: ScopeValues | null = null;
   /** The filters are enough to ask for figures. */
   private isSet = false;
   private view = '';
@@ -98,7 +100,8 @@ export class GraphComponent extends Panel implements TileHost {
   /** The user comes back to the report: he may have worked on the device meanwhile, or another day has begun. */
   enter(): void {
     const isSummed = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
-    const isOld = (isSummed && this.workSeen !== countChanges()) || !isSameDay(this.askedAt, Date.now());
+    const isOfOtherDay = !isSameDay(this.askedAt, Date.now()) || (this.kept && !isOffline());
+    const isOld = (isSummed && this.workSeen !== countChanges()) || isOfOtherDay;
     if (isOld && this.tiles.length) void this.getData();
   }
 
@@ -107,10 +110,10 @@ export class GraphComponent extends Panel implements TileHost {
   }
   /** What the filters say. Where nobody has set them, "today" is each day another one. */
   private get values(): ScopeValues {
-    return this.chosen ?? firstValues(this.scope, this.linked);
+    return this.chosen ?? this.kept ?? firstValues(this.scope, this.linked);
   }
 
-  /** What comes under the finger has not been meant by the second tap of a double tap. */
+  /** The second tap of a double tap does nothing: neither the same again, nor what has come under the finger. */
   private keepFingersOff(): void {
     keepFingersOff([this.element]);
   }
@@ -233,11 +236,17 @@ export class GraphComponent extends Panel implements TileHost {
   /** Draws the components of the view as their rows come. Those of the same question may stand until then. */
   private async fetch(refresh: boolean): Promise<void> {
     const { parts } = this.metadata!;
-    const { report, view, values } = this;
-    const question = JSON.stringify([report, view, values]);
-    const isSame = question === this.question;
+    const { report, view, linked } = this;
     const { signal } = this.begin();
     const components = parts.components.filter(({ views }) => !views || views.includes(view));
+    const wanted = parts.sources.filter(({ name }) => components.some(({ source }) => source === name));
+    const now = { report, view, values: firstValues(parts.scope, linked) };
+    const kept = isOffline() && !this.chosen ? await findKeptValues(wanted, now, movingOf(parts.scope, linked)) : null;
+    if (signal.aborted) return;
+    this.kept = kept;
+    const { values } = this;
+    const question = JSON.stringify([report, view, values]);
+    const isSame = question === this.question;
     Object.assign(this, { question, askedAt: Date.now(), workSeen: countChanges() });
     this.tellScope();
     if (!isSame || !this.tiles.length) {
@@ -250,7 +259,6 @@ export class GraphComponent extends Panel implements TileHost {
       for (const { element } of this.tiles) this.chains.putIdListInMap(element.id);
     }
     this.refreshed.textContent = 'Loading data...';
-    const wanted = parts.sources.filter(({ name }) => components.some(({ source }) => source === name));
     for await (const answer of getDashboardCompData(wanted, { report, view, values }, refresh, signal)) {
       this.answers.set(answer.source, answer);
       // Each chart is drawn before the next source is asked, so that the first ones show at once.
@@ -334,7 +342,7 @@ export class GraphComponent extends Panel implements TileHost {
     if (behind) this.closeDrillDown(behind);
     const drilled = this.createTile(
       { ...component, title: `${component.title}: ${name}` },
-      { has: (other) => textOf(other[column]) === name, close: () => this.closeDrillDown(drilled.element.id) },
+      { pressed: [[column, name], ...tile.pressed], close: () => this.closeDrillDown(drilled.element.id) },
     );
     drilled.element.classList.add('outerChartContainerDrillDown');
     this.chains.putIdListInMap(drilled.element.id, tile.element.id);
@@ -356,6 +364,7 @@ export class GraphComponent extends Panel implements TileHost {
   }
 
   private async exportTables(title: string): Promise<void> {
+    this.keepFingersOff();
     try {
       await whileBusy(() => this.loading.then(() => exportToEXCEL(title, this.tiles)));
     } catch (error) {
@@ -364,6 +373,7 @@ export class GraphComponent extends Panel implements TileHost {
   }
 
   private async exportCharts(): Promise<void> {
+    this.keepFingersOff();
     try {
       const { report } = this;
       const words = this.metadata!.parts.export!;

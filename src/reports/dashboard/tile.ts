@@ -20,8 +20,11 @@ export interface TileSettings {
   host: TileHost;
   /** The user may choose among the groups of the rows. */
   hasGroups: boolean;
-  /** For a component that was opened from another one: which rows it is about, and what takes it away. */
-  drilled?: { has(row: ReportRow): boolean; close(): void };
+  /**
+   * For a component that was opened from another one: what was pressed on the way to it, the last first, and what takes
+   * it away.
+   */
+  drilled?: { pressed: readonly [column: string, text: string][]; close(): void };
 }
 
 /** A component of a report with its title and sum. */
@@ -81,6 +84,11 @@ export class ReportTile extends Panel {
     return Boolean(drill ?? link ?? record);
   }
 
+  /** What was pressed on the way to it. */
+  get pressed(): readonly [column: string, text: string][] {
+    return this.settings.drilled?.pressed ?? [];
+  }
+
   /** The rows that show. */
   get rows(): ReportRow[] {
     const { group } = this.component;
@@ -104,8 +112,10 @@ export class ReportTile extends Panel {
   }
 
   show(rows: ReportRow[]): Promise<void> {
-    const { drilled } = this.settings;
-    this.all = drilled ? rows.filter((row) => drilled.has(row)) : rows;
+    // What was pressed earlier counts as far as the rows tell it.
+    const isMeant = (row: ReportRow) =>
+      this.pressed.every(([column, text], at) => textOf(row[column]) === text || (at > 0 && !(column in row)));
+    this.all = rows.filter(isMeant);
     const { group } = this.component;
     if (this.settings.hasGroups && group) {
       const names = [...new Set(this.all.map((row) => textOf(row[group])))];

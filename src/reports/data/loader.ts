@@ -62,6 +62,26 @@ async function readKept(key: string): Promise<Kept | null> {
   }
 }
 
+/**
+ * The filters that the newest figures on the device are about. Only the `moving` ones, which begin with another date
+ * each day, may differ from those that are asked for; otherwise null.
+ */
+export async function findKeptValues(
+  sources: readonly DataSource[],
+  asked: ReportQuestion,
+  moving: readonly string[],
+): Promise<ScopeValues | null> {
+  const kept = await Promise.all(sources.map((source) => readKept(keyOf(source, asked))));
+  // Work summaries have no filters.
+  const times = kept.map((one) => (one?.question ? one.askedAt : 0));
+  const newest = times.indexOf(Math.max(...times));
+  const question = kept[newest]?.question;
+  if (!question) return null;
+  const before = JSON.parse(question) as ScopeValues;
+  const values = { ...asked.values, ...Object.fromEntries(moving.map((name) => [name, before[name] ?? ''])) };
+  return JSON.stringify(parametersOf(sources[newest]!, { ...asked, values })) === question ? values : null;
+}
+
 /** A source that doesn't answer holds up the others no longer than this, in milliseconds. */
 const patience = 45_000;
 

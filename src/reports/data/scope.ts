@@ -25,6 +25,10 @@ export const firstValues = (scope: readonly ScopeParameter[], linked: Record<str
     }),
   );
 
+/** Filters that begin with another day or month as time goes on, by their names. */
+export const movingOf = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): string[] =>
+  scope.filter((one) => !(one.linkName in linked) && firstValueOf(one) !== (one.value ?? '')).map(({ name }) => name);
+
 /** Filters that must be set before anything is asked. */
 export const missingOf = (scope: readonly ScopeParameter[], values: ScopeValues): ScopeParameter[] =>
   scope.filter(({ name, required }) => required && !values[name]?.trim());

@@ -1,7 +1,7 @@
-import { exportToWindow, messageOf, plainAlert, type AppScreen } from '../../base/index.ts';
+import { exportToWindow, messageOf, plainAlert, whileBusy, type AppScreen } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import type { MenuEntry, PrintStatus, ReportArgument } from '../../contract/index.ts';
-import { h, Panel, VeltoAlertBox } from '../../kit/index.ts';
+import { h, keepFingersOff, Panel, VeltoAlertBox } from '../../kit/index.ts';
 import { PdfView } from '../../media/index.ts';
 import { failureText, tellFailure } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
@@ -28,8 +28,11 @@ class ReportPage extends WallToWallPanel {
   ) {
     super(object.title);
     const fileName = `${object.objName}_${object.objType}_${Date.now()}.pdf`;
-    const give = () => DeviceFileUtil.handOut(file, fileName, 'PDF').catch((error) => plainAlert(messageOf(error)));
-    this.setHeader(this.createHeaderButton('Save', 'doneButtonIcon icon-tick', () => void give()));
+    const save = this.createHeaderButton('Save', 'doneButtonIcon icon-tick', () => {
+      keepFingersOff([save]);
+      DeviceFileUtil.handOut(file, fileName, 'PDF').catch((error) => plainAlert(messageOf(error)));
+    });
+    this.setHeader(save);
   }
 
   async show(): Promise<void> {
@@ -130,16 +133,22 @@ export class VeltoReport extends WallToWallPanel {
     try {
       for (const input of this.inputs.values()) input.commit();
       // What the user has entered last may fill other arguments.
-      await this.builder.settle();
+      await whileBusy(() => this.builder.settle());
       for (const name of this.builder.missing) this.setFault(name, 'Please enter a value.');
-      const wrong = [...this.inputs.values()].find(({ error }) => error);
-      if (wrong) wrong.control.focus();
-      else await this.print();
+      if (!this.goToFault()) await this.print();
     } catch (error) {
       tellFailure(error);
+      // What the server refuses may stand out of sight.
+      this.goToFault();
     } finally {
       this.isOpening = false;
     }
+  }
+
+  private goToFault(): boolean {
+    const wrong = [...this.inputs.values()].find(({ error }) => error);
+    wrong?.control.focus();
+    return wrong !== undefined;
   }
 
   private async print(): Promise<void> {

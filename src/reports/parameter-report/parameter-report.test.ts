@@ -2,7 +2,7 @@ import { page, userEvent } from 'vitest/browser';
 import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
-import { openScreen } from '../../base/index.ts';
+import { busyStack, openScreen } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { replaceHeaderBar, type WallToWallPanel } from '../../widgets/index.ts';
@@ -72,6 +72,7 @@ test('what the server refuses stands at its field, and the form stays', async ()
   button('Preview').click();
   await vi.waitFor(() => expect(document.body.textContent).toContain('The period ends before it begins.'));
   expect(field('to_date').ariaInvalid).toBe('true');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('to_date')));
   expect(sent('GET_PRINT_STATUS')).toHaveLength(0);
 });
 
@@ -80,6 +81,7 @@ test('a report waits for what follows from the last entry', async () => {
   suite.try('status500', { match: 'post_item_change' });
   await userEvent.fill(field('cust_code'), 'C1003');
   button('Preview').click();
+  expect(busyStack.size).toBe(1);
   await vi.waitFor(() => expect(field('cust_code').ariaInvalid).toBe('true'));
   expect(sent('VALIDATE_DATA')).toHaveLength(0);
   // Who goes on all the same can have it.

@@ -37,10 +37,14 @@ test('items of the day stand in one row each, and what was taken out again does 
   ]);
 });
 
-test('items stay apart whose names the device does not know', () => {
-  const unnamed = ['P1', 'P2'].map((item_code) => row(5, { item_code, quantity: '1' }));
-  const items = updateJsonFromXmlValues('CurrentDayWorkSKUDtlServlet', [], [day('12-MAR-2024', ...unnamed)]);
-  expect(items.map(({ sku_name }) => sku_name)).toEqual(['P1', 'P2']);
+test('an item whose name only some lines know stands in one row, one without a name under its code', () => {
+  const lines = ['P1', 'P2', 'P1'].map((item_code) => row(5, { item_code, quantity: '1' }));
+  lines[2]!.values.item_descr = 'Tea';
+  const items = updateJsonFromXmlValues('CurrentDayWorkSKUDtlServlet', [], [day('12-MAR-2024', ...lines)]);
+  expect(items.map(({ sku_name, qty_booked }) => [sku_name, qty_booked])).toEqual([
+    ['Tea', 2],
+    ['P2', 1],
+  ]);
 });
 
 test.each([

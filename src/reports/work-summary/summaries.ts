@@ -40,9 +40,11 @@ export function figuresOf(work: DayWork) {
 /** One row for each item of the day, however many lines it has. */
 export function itemRows(work: DayWork, known: readonly ReportRow[] = []): ReportRow[] {
   const items = new Map<string, ReportRow>();
-  for (const { item_descr, item_code = '', quantity } of rowsOf(work, lineForm)) {
-    // Without a network the device may know the code alone.
-    const sku_name = (item_descr || item_code).replaceAll('*', '').trim();
+  const lines = rowsOf(work, lineForm);
+  // Without a network a line may have the code alone; another one of the item may tell its name.
+  const names = new Map(lines.filter((line) => line.item_descr).map((line) => [line.item_code, line.item_descr]));
+  for (const { item_descr, item_code = '', quantity } of lines) {
+    const sku_name = (item_descr || names.get(item_code) || item_code).replaceAll('*', '').trim();
     const before = known.find((row) => row.sku_name === sku_name);
     const row = items.get(sku_name) ?? { ...before, date: work.date, sku_name, outlet_booked: 0, qty_booked: 0 };
     row.outlet_booked = numberOf(row.outlet_booked) + 1;

@@ -5,7 +5,7 @@ import { joinForms, listKept, offlineNews, readKeptForms, visitObject } from '..
 import { VeltoStorage } from '../../storage/index.ts';
 import type { DayWork } from './summaries.ts';
 
-/** Days that were entered on this device, by their dates. */
+/** Reports of days that were entered on this device, by their offline ids: a report may get another date. */
 type KeptDays = Record<string, { savedAt: number; xml: string }>;
 
 const storageKey = () => cacheKey('WORK_OF_DAYS');
@@ -27,11 +27,10 @@ let changes = 0;
 export const countChanges = (): number => changes;
 
 /** A day was saved on the device ("A"), or is no longer there ("D"). A day that was sent still counts as saved. */
-async function note({ xml, mode }: { xml: string; mode: 'A' | 'D' }): Promise<void> {
+async function note({ offlineId, xml, mode }: { offlineId: string; xml: string; mode: 'A' | 'D' }): Promise<void> {
   const days = await readDays();
-  const date = dateOf(xml);
-  delete days[date];
-  if (mode === 'A') days[date] = { savedAt: Date.now(), xml };
+  delete days[offlineId];
+  if (mode === 'A') days[offlineId] = { savedAt: Date.now(), xml };
   const isNeeded = ([, { savedAt }]: [string, KeptDays[string]]) => Date.now() - savedAt < keepingTime;
   await VeltoStorage.keepCopy(storageKey(), JSON.stringify(Object.fromEntries(Object.entries(days).filter(isNeeded))));
 }
@@ -49,9 +48,10 @@ export function followWork(): void {
 export async function readWorks(): Promise<DayWork[]> {
   followWork();
   await last;
-  return Object.entries(await readDays()).map(([date, { savedAt, xml }]) => {
-    return { date, savedAt, rows: readTransaction(xml).rows };
-  });
+  const saved = Object.values(await readDays()).sort((one, other) => one.savedAt - other.savedAt);
+  const works = saved.map(({ savedAt, xml }) => ({ date: dateOf(xml), savedAt, rows: readTransaction(xml).rows }));
+  // The last report of a day counts.
+  return [...new Map(works.map((work) => [work.date, work])).values()];
 }
 
 /** Dates of the days that still wait on the device. */
