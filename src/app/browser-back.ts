@@ -28,7 +28,7 @@ export function followBrowserBack(): void {
   window.addEventListener('popstate', ({ isTrusted }) => {
     // Signing in and out is told in the same way.
     if (!isTrusted) return;
-    // Forms of a wizard may have entries of their own, which they add to the app's: it has returned there by then.
+    // Only when the app stands on its own entry again: a wizard's form that Back leads to adds another one behind it.
     if (isReturning && history.state) goBack();
     isReturning = isSignedIn() && !history.state && (busyStack.size > 0 || isSomethingInFront() || findBack() !== null);
     if (isReturning) history.forward();

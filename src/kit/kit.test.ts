@@ -103,7 +103,9 @@ const underFinger = () => document.elementFromPoint(innerWidth / 2, innerHeight 
 /** Taps at once: the driver's own clicks may take longer than a double tap. */
 function tap(): void {
   const place = { clientX: innerWidth / 2, clientY: innerHeight / 2 };
-  underFinger().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, ...place }));
+  const target = underFinger();
+  target.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, ...place }));
+  target.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, ...place }));
 }
 
 test.each([0, 100])('the second tap on what closes %i ms after the first presses nothing behind it', async (pause) => {
@@ -133,25 +135,18 @@ test('the second tap on what opens a popup presses nothing in it', async () => {
   popup.dispose();
 });
 
-test('a click beside a popup without a close button hides it, unless it is the second tap on what has opened it', async () => {
-  const press = vi.fn();
-  document.body.append(h('button', { style: 'position: fixed; inset: 0 auto auto 0', onclick: press }, 'Delete'));
+test('the second tap on what opens a menu does not close it, as a tap beside it does later', async () => {
+  shieldFromDoubleTaps();
   const menu = new VeltoPopupPanel();
   menu.setContent(h('button', {}, 'Option'));
-  // The clicks of a test take their time.
-  vi.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 1000);
-  menu.show();
-  await userEvent.click(menu.container);
+  const open = vi.fn(() => menu.placeAt(0, 0));
+  document.body.append(h('button', { style: 'position:fixed;inset:0', onclick: open }, 'More'));
+  await vi.waitFor(() => expect(underFinger().textContent).toBe('More'));
+  tap();
+  tap();
   expect(menu.isShowing).toBe(true);
-  const clickBeside = () =>
-    userEvent.click(menu.element, {
-      position: { x: 10 - menu.element.offsetLeft, y: 10 - menu.element.offsetTop },
-      force: true,
-    });
-  await clickBeside();
-  expect(menu.isShowing).toBe(true);
-  await vi.waitFor(() => clickBeside().then(() => expect(menu.isShowing).toBe(false)), 3000);
-  expect(press).not.toHaveBeenCalled();
+  await vi.waitFor(() => tap() ?? expect(menu.isShowing).toBe(false));
+  expect(open).toHaveBeenCalledOnce();
 });
 
 test('the busy indicator covers what opens while it shows, and takes no field from the user', async () => {

@@ -1,5 +1,4 @@
 import { Events } from '../base/index.ts';
-import { doubleTap } from './double-tap.ts';
 import { h } from './elements.ts';
 import './kit.css';
 import { Panel, Slot, type Widget, type WidgetLike } from './widget.ts';
@@ -107,7 +106,6 @@ export class Popup extends Panel<HTMLDialogElement> {
 /** A popup that closes when the session ends. */
 export class DialogPopup extends Popup {
   private static readonly open = new Set<DialogPopup>();
-  private shownAt = 0;
 
   /** With `autoHide` a click outside the popup closes it, and has no other effect. */
   constructor(settings: PopupSettings, autoHide: boolean) {
@@ -118,11 +116,9 @@ export class DialogPopup extends Popup {
       const { left, right, top, bottom } = element.getBoundingClientRect();
       return target === element && (clientX < left || clientX > right || clientY < top || clientY > bottom);
     };
-    // Selecting a text and letting go outside is no click outside, nor is the second tap on what has opened the popup.
+    // Selecting a text and letting go outside is no click outside.
     let pressed = false;
-    element.addEventListener('pointerdown', (event) => {
-      pressed = isOutside(event) && event.timeStamp - this.shownAt > doubleTap;
-    });
+    element.addEventListener('pointerdown', (event) => (pressed = isOutside(event)));
     element.addEventListener('click', (event) => pressed && isOutside(event) && this.hide());
   }
 
@@ -131,7 +127,6 @@ export class DialogPopup extends Popup {
   }
 
   override show(): void {
-    if (!this.isShowing) this.shownAt = performance.now();
     super.show();
     DialogPopup.open.add(this);
   }

@@ -1,6 +1,6 @@
 import { doubleTap } from './double-tap.ts';
 import { h } from './elements.ts';
-import { popupNews } from './popup.ts';
+import { getWorkplace, popupNews } from './popup.ts';
 
 /** What closes when it is pressed, and shows the page behind it. */
 const fronts = 'dialog, [popover]:not(.tap-shield), .sidePnlContent, .cdk-overlay-pane, .cdk-overlay-backdrop';
@@ -12,7 +12,7 @@ const fronts = 'dialog, [popover]:not(.tap-shield), .sidePnlContent, .cdk-overla
 export function shieldFromDoubleTaps(): void {
   const shieldAt = (x: number, y: number) => {
     const shield = h('div', { class: 'tap-shield', popover: 'manual', style: `left:${x}px;top:${y}px` });
-    ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body).append(shield);
+    getWorkplace().append(shield);
     shield.showPopover();
     setTimeout(() => shield.remove(), doubleTap);
   };

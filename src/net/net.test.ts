@@ -130,6 +130,18 @@ describe('position', () => {
     expect(alerts()).toEqual(told);
   });
 
+  test('wanted: not every step of an editor waits for a device that finds none', async () => {
+    VeltoConstants.GEO_POS_OPTION = '1';
+    const position = vi.spyOn(nativeShell, 'position').mockRejectedValue(new NativeFailure('GpsTracking', '', 3));
+    const step = { quiet: true, needsPosition: true };
+    await request(step);
+    await request(step);
+    expect([suite.requests.length, position.mock.calls.length]).toEqual([2, 1]);
+    // Where the user can be asked, he is.
+    expect(await endingOf(request())).toBe('gps');
+    expect(confirm).toHaveBeenCalledOnce();
+  });
+
   test('wanted, but the user goes on without: asked once for all requests, and nobody is busy meanwhile', async () => {
     VeltoConstants.GEO_POS_OPTION = '1';
     vi.spyOn(nativeShell, 'position').mockRejectedValue(new NativeFailure('GpsTracking', '', 3));

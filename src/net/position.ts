@@ -12,17 +12,18 @@ import { VeltoAlertBox } from '../kit/index.ts';
 import { VeltoStorage } from '../storage/index.ts';
 import { SuiteFailure } from './failure.ts';
 
-/** A position that was found is used for one minute, so that not every request waits for the device. */
+/** So long, in milliseconds, the outcome of a search counts, so that not every request waits for the device. */
 const freshFor = 60_000;
 
 let foundAt = -Infinity;
+let missedAt = -Infinity;
 let search: Promise<void> | undefined;
 let question: Promise<boolean> | undefined;
 let goesWithout = false;
 
 /** Called at each sign-in: the position is looked for, and the user asked about it, anew. */
 export function forgetPosition(): void {
-  foundAt = -Infinity;
+  foundAt = missedAt = -Infinity;
   goesWithout = false;
 }
 
@@ -50,9 +51,13 @@ async function readPosition(): Promise<void> {
   keep('GEOPOS_ACCURACY', VeltoConstants.geoPosAccuracy);
 }
 
-/** Makes sure that the current position is one of the last minute. Requests that ask together wait for one answer. */
-export async function findPosition(): Promise<void> {
-  if (performance.now() - foundAt < freshFor) return;
+/**
+ * Makes sure that the current position is one of the last minute. Requests that ask together wait for one answer; quiet
+ * ones that may go on without a position don't search again right after a search in vain.
+ */
+export async function findPosition(isQuiet = false): Promise<void> {
+  const isFresh = (time: number) => performance.now() - time < freshFor;
+  if (isFresh(foundAt) || (isQuiet && isFresh(missedAt))) return;
   await (search ??= readPosition().finally(() => (search = undefined)));
 }
 
@@ -100,6 +105,7 @@ export async function goesOnWithoutPosition(error: unknown): Promise<boolean> {
 /** For requests that ask the user nothing. Throws if the suite requires a position. */
 export function goOnQuietly(error: unknown): void {
   if (VeltoConstants.GEO_POS_OPTION !== '1') throw new SuiteFailure('gps', { words: wordsFor(error) });
+  missedAt = performance.now();
 }
 
 /** Where the position is required, the device shows its location settings; its answer comes back. */

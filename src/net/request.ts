@@ -95,10 +95,11 @@ export class VeltoRequestBuilder {
   }
 
   private async waitForPosition(): Promise<void> {
+    const { quiet } = this.options;
     try {
-      await findPosition();
+      await findPosition(quiet);
     } catch (error) {
-      if (this.options.quiet) return goOnQuietly(error);
+      if (quiet) return goOnQuietly(error);
       this.setBusy(false);
       if (!(await goesOnWithoutPosition(error))) throw new SuiteFailure('gps');
     }

@@ -116,6 +116,20 @@ test('where five buttons are too wide for a footer, one of them stands behind Mo
   await page.viewport(390, 844);
 });
 
+test('an order that was saved, though its answer got lost, is not called unsent', async () => {
+  vi.spyOn(window, 'alert').mockReturnValue();
+  const notice = () => document.querySelector('.editor-notice')?.textContent;
+  await open({ mode: 'E', keyValues: 'SO-1140' });
+  type('Detail1.1.reference', 'once');
+  await press('Next');
+  suite.try('half', { match: 'ACTION=finish' });
+  await press('Finish');
+  await vi.waitFor(() => expect(notice()).toContain('It may have been saved.'));
+  await press('Finish');
+  await vi.waitFor(() => expect(document.querySelector('#summary_msgLabel')).not.toBeNull());
+  await press('Close');
+});
+
 test('keys go on at the line behind one that was deleted', async () => {
   await open({ mode: 'E', keyValues: 'SO-1140' });
   await press('Next');

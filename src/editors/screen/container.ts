@@ -266,10 +266,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { current: session } = this;
     const finished = await session.finish();
     if (this.disposed || !(await this.comeBack(finished !== null))) return;
-    if (!finished) {
-      const outcome = session.isOutcomeUnknown ? 'It may have been carried out.' : 'Not sent.';
-      return this.tell(`${outcome} Everything you have entered is still here, and you can finish again.`);
-    }
+    if (!finished)
+      return this.tell(`${session.outcome}. Everything you have entered is still here, and you can finish again.`);
     this.isFinished = true;
     this.commands.clear();
     if (finished.tranId && session.details.object?.successMessage) return showSuccessPage(this, finished);

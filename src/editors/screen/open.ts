@@ -36,7 +36,7 @@ export function goOnWith(session: EditorSession): void {
   screen.enter();
   const { isOutcomeUnknown } = session;
   const words = isOutcomeUnknown
-    ? 'It may have been carried out: please look first. Everything you have entered is still here.'
+    ? 'It may have been done already: please look first. Everything you have entered is still here.'
     : 'You can go on: everything you have entered is still here.';
   void screen.show().then(() => screen.tell(words, !isOutcomeUnknown));
 }

@@ -81,6 +81,24 @@ test('a start whose answer is lost starts once', async () => {
   await press('Close');
 });
 
+test('where the server cannot be asked whether it has begun, the user is told so, and the next try counts once', async () => {
+  vi.spyOn(window, 'alert').mockReturnValue();
+  await open('stock_posting', { site: 'S002' });
+  const state = VeltoGlobal.getInstance();
+  state.offline = true;
+  await press('Finish');
+  await shows('Not sent.');
+  state.offline = false;
+  suite.try('half', { match: 'ACTION=start_process' });
+  suite.try('status500', { match: 'ACTION=process_result' });
+  await press('Finish');
+  await shows('It may have been carried out: please look first.');
+  await press('Finish');
+  await shows('Transaction Completed #ID SP-1001');
+  expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1);
+  await press('Close');
+});
+
 test('nobody waits for what the server has forgotten', async () => {
   findObject(suite.company, 'stock_posting')!.lasts = 60_000;
   await open('stock_posting', { site: 'S001' });
@@ -90,7 +108,7 @@ test('nobody waits for what the server has forgotten', async () => {
   suite.company.openEditors.clear();
   suite.breakLines();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringContaining('look first whether')));
-  await shows('It may have been carried out.');
+  await shows('It may have been carried out: please look first.');
   await press('Abort');
 });
 
@@ -104,7 +122,7 @@ test('whose session ends while it runs is not led to start it twice', async () =
   VeltoGlobal.getInstance().setSignedIn(false);
   signIn(suite, 'OMAR');
   VeltoGlobal.getInstance().events.emit('started', VeltoGlobal.getInstance());
-  await shows('It may have been carried out: please look first.');
+  await shows('It may have been done already: please look first.');
   await press('Abort');
   await press('OK');
 });

@@ -25,8 +25,8 @@ export function layAside(session: EditorSession): void {
 }
 
 /**
- * Someone has signed in. What another user has left is gone, and so is what the device could still save in the end; the
- * server has forgotten the rest.
+ * Someone has signed in. He gets back what he has left himself, unless it was saved after all: the device may have been
+ * at it. The server has forgotten these transactions.
  */
 export function claimLaidAside(): void {
   const { user } = whoWorksWhere();

@@ -17,8 +17,8 @@ const [firstWait, longestWait] = [2000, 30_000];
 
 /** How the process of an editor stands, as far as the server tells. */
 async function askState(session: EditorSession, id: string): Promise<ProcessState> {
-  const { editorId, objName } = session;
-  const parameters = { ACTION: 'process_result', OBJ_NAME: objName, EDITOR_ID: editorId, START_ID: id };
+  const { objName, server } = session;
+  const parameters = { ACTION: 'process_result', OBJ_NAME: objName, EDITOR_ID: server.editorId, START_ID: id };
   return readProcessState(await askSuite({ servlet: processServlet, parameters, quiet: true }));
 }
 
@@ -35,6 +35,7 @@ async function start(session: EditorSession, id: string, isConfirmed = false): P
       if (error instanceof SuiteFailure && ['errors', 'session', 'gps'].includes(error.reason)) throw error;
       // The answer is lost, but the process may have begun.
       const known = await askState(session, id).catch(() => null);
+      session.isOutcomeUnknown = !known;
       if (!known || known.state === 'none') throw error;
       return known;
     });
@@ -48,11 +49,11 @@ async function start(session: EditorSession, id: string, isConfirmed = false): P
  * it is asked whether that was missed.
  */
 function waitForEnd(session: EditorSession, id: string): Promise<string> {
-  const { editorId, objName } = session;
+  const { objName, server } = session;
   return new Promise((resolve, reject) => {
     const stops: (() => void)[] = [];
     const end = (state: ProcessState) => {
-      if (state.state !== 'ended' || state.editorId !== editorId) return;
+      if (state.state !== 'ended' || state.editorId !== server.editorId) return;
       stops.forEach((stop) => stop());
       resolve(state.dataXml);
     };
@@ -95,9 +96,11 @@ function waitForEnd(session: EditorSession, id: string): Promise<string> {
 
 /** Runs a process to its end. Rejects when it was not started, or has failed: it can be started again. */
 export async function finishProcess(session: EditorSession): Promise<FinishAnswer> {
-  const id = String(getRandomNumber());
+  // A start that may have reached the server is named again: it counts once.
+  const id = (session.startId ||= String(getRandomNumber()));
   session.isOutcomeUnknown = false;
   const started = await start(session, id);
+  session.startId = '';
   let dataXml: string;
   if (started.state === 'ended') dataXml = started.dataXml;
   else {

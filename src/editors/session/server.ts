@@ -14,8 +14,8 @@ import type { EditorSession } from './session.ts';
 import { newEditorId, writeRows, writeStep, type Step } from './step.ts';
 
 /**
- * So long, in milliseconds, the server may take where the user can go on without its answer. One that has just left him
- * waiting gets less time: a dead line would cost it with every step.
+ * So long, in milliseconds, a step waits for the server before the device answers in its place. After one that has
+ * waited in vain the next wait less, or a dead line would hold up the user with each of them.
  */
 const [patience, littlePatience] = [20_000, 3000];
 
@@ -71,9 +71,14 @@ export class ServerSide {
    * The server's answer as it stands, for a step that has no transaction as its answer, or that only the server can do.
    */
   async askForText(step: Step): Promise<string> {
+    await this.reach();
+    return this.send(step);
+  }
+
+  /** Rejects where the server does not know the transaction as it stands by now. */
+  async reach(): Promise<void> {
     await this.catchUp();
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
-    return this.send(step);
   }
 
   private read(text: string): TransactionAnswer {

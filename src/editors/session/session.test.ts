@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
 });
 afterEach(async () => {
-  state.offline = false;
+  state.offline = state.keepOnline = false;
   for (const session of opened.splice(0)) session.end();
   // What is still held would never be sent.
   expect((await navigator.locks.query()).held).toEqual([]);
@@ -331,6 +331,22 @@ describe('without a network', () => {
     state.keepOnline = false;
     await sync();
     expect(arrived('weak')).toMatchObject([{ total: '64.00' }]);
+  });
+
+  test('an order that the server may have already does not wait on the device as well', async () => {
+    state.keepOnline = true;
+    const session = await open('sales_order', {}, offline);
+    await fillOrder(session, 'C1001', 'once');
+    suite.try('half', { match: 'ACTION=finish' });
+    expect(await session.finish()).toBeNull();
+    await session.rows.remove(1);
+    // The server refuses another version of what it has.
+    expect(await session.finish()).toBeNull();
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    expect([await session.finish(), session.outcome, await listKept()]).toEqual([null, 'It may have been saved', []]);
+    vi.mocked(nativeShell.checkBandwidth).mockRestore();
+    state.keepOnline = false;
+    expect(arrived('once')).toHaveLength(1);
   });
 
   test('lost on the way, the rest goes on the device, removed lines included', async () => {

@@ -54,7 +54,7 @@ export class EditorSession {
   readonly objName: string;
   readonly kind: EditorKind;
   readonly mode: EditorMode;
-  /** The device keeps the transaction and its files under it, and the server knows it by it at first. */
+  /** The device keeps the transaction and its files under this id. The server knows it by `server.editorId`. */
   readonly editorId: string;
   /** What the device keeps of the transaction; null for one that needs the server. */
   readonly offline: MVeltoOffline | null;
@@ -64,8 +64,10 @@ export class EditorSession {
   isChanged = false;
   /** The user has to sign in again, and goes on with it then. */
   isLaidAside = false;
-  /** Its process has begun, and the server cannot tell any more whether it was carried out. */
+  /** The server was asked to end it, and has not told whether it did. */
   isOutcomeUnknown = false;
+  /** Names the start of a process, until the server has told that it has begun. */
+  startId = '';
   private isOpen = false;
 
   /** Rows of all forms. Pages read them; they set values through `fields`. */
@@ -109,6 +111,15 @@ export class EditorSession {
   /** The database has it. */
   get isRecord(): boolean {
     return this.key !== '' || Boolean(this.data.getRows(1)[0]?.dbId);
+  }
+
+  /**
+   * What the user is told when he has finished in vain. If he finishes again, a transaction is saved once; a process
+   * may run twice where the server has forgotten the first run.
+   */
+  get outcome(): string {
+    if (!this.isOutcomeUnknown) return 'Not sent';
+    return this.kind === 'process' ? 'It may have been carried out: please look first' : 'It may have been saved';
   }
 
   /** Gets the object's metadata, and the first form where none is at hand yet. */

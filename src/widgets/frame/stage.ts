@@ -56,10 +56,11 @@ export class Stage {
   }
 
   show(screen: StagedScreen): void {
-    // Whoever returns leaves the screens behind that he came over since, but none with something unsaved: back leads
-    // to it.
-    const unsaved = this.way.findLastIndex((one) => one.isUnsaved);
-    if (this.isOnWay(screen)) this.way.length = Math.max(this.way.lastIndexOf(screen), unsaved) + 1;
+    if (this.isOnWay(screen)) {
+      // Whoever returns leaves behind what he has opened since. What is unsaved stays on the way: Back leads to it.
+      const unsaved = this.way.findLastIndex((one) => one.isUnsaved);
+      this.way.length = Math.max(this.way.lastIndexOf(screen), unsaved) + 1;
+    }
     if (this.way.at(-1) !== screen) this.way.push(screen);
     screen.showWayBack();
     if (screen !== this.visible) {

@@ -8,12 +8,17 @@ export abstract class EntryPopup extends DialogPopup {
 
   constructor(title: string, done = 'Done') {
     super({ style: 'popupformat entryPopup', glass: 'popupindex' }, false);
-    const button = (text: string, style: string, press: () => void) =>
-      h(
-        'button',
-        { type: 'button', class: `${style} addAnotherIcon-${VeltoConstants.themeName}`, onclick: press },
-        text,
-      );
+    const button = (text: string, style: string, press: () => void) => {
+      const className = `${style} addAnotherIcon-${VeltoConstants.themeName}`;
+      const element = h('button', { type: 'button', class: className }, text);
+      // A field that is left may grow and move the button, whose press would be lost: it is left with the click.
+      element.addEventListener('mousedown', (event) => event.preventDefault());
+      element.addEventListener('click', () => {
+        element.focus();
+        press();
+      });
+      return element;
+    };
     this.element.ariaLabel = title;
     this.element.append(
       h(

@@ -5,6 +5,7 @@ import {
   AnswerOptionsInput,
   cleanNumber,
   cutNumber,
+  EntryPopup,
   expandCollapsGrpBox,
   FieldValues,
   InputListWidget,
@@ -345,6 +346,21 @@ describe('a table inside a field', () => {
       ['11', '|'],
     ]);
   });
+});
+
+test('what was typed last is taken with the first press, though the popup grows under the finger', async () => {
+  const taken = vi.fn();
+  class Names extends EntryPopup {
+    readonly box = this.add(new VeltoTextBox(settings()));
+    protected override take = () => taken(this.box.value);
+  }
+  const popup = new Names('Names');
+  popup.show();
+  const { control } = popup.box;
+  control.addEventListener('change', () => (control.style.height = '300px'));
+  await userEvent.fill(control, 'Ada');
+  await userEvent.click(page.getByRole('button', { name: 'Done' }));
+  expect(taken).toHaveBeenCalledExactlyOnceWith('Ada');
 });
 
 test('the answers of a question are kept when one is correct and all fit', async () => {
