@@ -5,6 +5,8 @@ const files = import.meta.glob<{ rows: BenchRow[] }>('./*.bench.ts');
 const median = (times: number[]) => times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;
 
 async function timeOf(work: () => unknown, tidy?: () => unknown): Promise<number> {
+  // Work that waits for frames would always begin at the same point of one, and jump by whole frames.
+  await new Promise((resolve) => setTimeout(resolve, Math.random() * 17));
   const start = performance.now();
   await work();
   const time = performance.now() - start;
