@@ -135,7 +135,7 @@ test('the second tap on what opens a popup presses nothing in it', async () => {
   popup.dispose();
 });
 
-test('the second tap on what opens a menu does not close it, as a tap beside it does later', async () => {
+test('neither the second tap on what opens a menu nor a tap in it closes it, as one beside it does', async () => {
   shieldFromDoubleTaps();
   const menu = new VeltoPopupPanel();
   menu.setContent(h('button', {}, 'Option'));
@@ -144,6 +144,8 @@ test('the second tap on what opens a menu does not close it, as a tap beside it 
   await vi.waitFor(() => expect(underFinger().textContent).toBe('More'));
   tap();
   tap();
+  expect(menu.isShowing).toBe(true);
+  await userEvent.click(menu.container);
   expect(menu.isShowing).toBe(true);
   await vi.waitFor(() => tap() ?? expect(menu.isShowing).toBe(false));
   expect(open).toHaveBeenCalledOnce();

@@ -114,8 +114,10 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
     const field = this.fields.find(({ fieldId }) => fieldId === idOf(one.name))!;
     try {
       const list = await listOf(one, this.names);
-      const codes = textsIn(one, field.value).map((text) => codeMeant(list, text));
-      if (codes.includes(null)) field.error = 'Several records match. Please choose from the list.';
+      const texts = textsIn(one, field.value);
+      const codes = texts.map((text) => codeMeant(list, text));
+      const unclear = texts[codes.indexOf(null)];
+      if (unclear) field.error = `Several records match "${unclear}". Please choose from the list.`;
       else {
         this.values.setValue(field.fieldId, [...new Set(codes)].join());
         field.refresh();
@@ -140,7 +142,6 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
   }
 
   protected override take(): boolean {
-    for (const field of this.fields) field.commit();
     const entered = Object.fromEntries(this.scope.map(({ name }) => [name, this.values.getValue(idOf(name))]));
     for (const { name, description } of missingOf(this.scope, entered))
       this.fields.find(({ fieldId }) => fieldId === idOf(name))!.error = `Please enter value for ${description} field.`;
