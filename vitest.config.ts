@@ -27,6 +27,9 @@ export default defineConfig({
           include: [
             'idb',
             'jsep',
+            '@jsep-plugin/assignment',
+            '@oddbird/popover-polyfill/fn',
+            'qrcode',
             'date-fns',
             'dompurify',
             'nouislider',
