@@ -6,9 +6,9 @@ import { documentServlet, passwordDigest } from '../src/contract/index.ts';
 import { h } from '../src/kit/index.ts';
 import { PdfView } from '../src/media/index.ts';
 import { askWithoutSession } from '../src/net/signin/index.ts';
-import { appSurroundings } from '../src/plugins/app-surroundings.ts';
+import { appSurroundings } from '../src/plugins/host/surroundings.ts';
 import { ContentPlugin } from '../src/plugins/documents/index.ts';
-import { FileUploader, PickedFile, setSurroundings, wrapFile } from '../src/plugins/index.ts';
+import { FileUploader, hostPlugins, PickedFile, wrapFile } from '../src/plugins/index.ts';
 import { leftOver } from './left-over.ts';
 import type { BenchRow } from './row.ts';
 
@@ -52,7 +52,7 @@ async function memoryKept(): Promise<number> {
   suite.signIn('MAYA');
   Object.assign(VeltoConstants, { userId: 'MAYA', hostUrl: location.origin, GEO_POS_OPTION: '0' });
   VeltoGlobal.getInstance().setSignedIn(true);
-  setSurroundings(appSurroundings);
+  hostPlugins(() => appSurroundings);
   let opened = 0;
   return leftOver(async () => {
     const plugin = new ContentPlugin();
@@ -74,11 +74,13 @@ async function prepareUpload(): Promise<void> {
   Object.assign(VeltoConstants, { userId: 'MAYA', hostUrl: location.origin, GEO_POS_OPTION: '0' });
   const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
   await askWithoutSession('AuthenticateServlet', user, 'POST');
-  setSurroundings(appSurroundings);
+  hostPlugins(() => appSurroundings);
 }
 
 async function upload(): Promise<void> {
-  const { failed } = await new FileUploader().run(files().map((file) => wrapFile(file, file.id, record, details)));
+  const { failed } = await new FileUploader(appSurroundings).run(
+    files().map((file) => wrapFile(file, file.id, record, details)),
+  );
   if (failed[0]) throw new Error(failed[0].error);
 }
 

@@ -1,7 +1,7 @@
 import { startSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { MenuEntry } from '../src/contract/index.ts';
-import { EditorSession } from '../src/editors/session/index.ts';
+import { OpenTransaction } from '../src/editors/transaction/index.ts';
 import type { BenchRow } from './row.ts';
 
 /** The stand-in server reads XML too, in the same page. */
@@ -36,16 +36,16 @@ async function countSteps(): Promise<Record<'Next' | 'Done' | 'Finish', number>>
   Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0' });
   VeltoGlobal.getInstance().setSignedIn(true);
   const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', isOfflineEnabled: 'true' });
-  const session = new EditorSession({ entry, mode: 'A' });
-  await session.open();
-  session.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
-  const Next = await countParsed(() => session.way.next());
-  await session.rows.add();
-  const row = `Detail2.${session.way.place.domId}.`;
-  session.fields.fill({ [`${row}item_code`]: 'I2001', [`${row}qty`]: '3' });
-  const Done = await countParsed(() => session.rows.save());
-  const Finish = await countParsed(() => session.finish());
-  session.end();
+  const transaction = new OpenTransaction({ entry, mode: 'A' });
+  await transaction.open();
+  transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+  const Next = await countParsed(() => transaction.mainForms.next());
+  await transaction.rows.add();
+  const row = `Detail2.${transaction.way.place.domId}.`;
+  transaction.fields.fill({ [`${row}item_code`]: 'I2001', [`${row}qty`]: '3' });
+  const Done = await countParsed(() => transaction.rows.save());
+  const Finish = await countParsed(() => transaction.finish());
+  transaction.end();
   suite.stop();
   return { Next, Done, Finish };
 }

@@ -1,5 +1,5 @@
 import { MenuEntry, writeLayoutElement, writeOptions, type DataType, type EditStyle } from '../src/contract/index.ts';
-import { EditorSession } from '../src/editors/session/index.ts';
+import { OpenTransaction } from '../src/editors/transaction/index.ts';
 import { FreeFormPage } from '../src/editors/freeform/index.ts';
 import { ObjDetails } from '../src/objects/index.ts';
 import {
@@ -35,7 +35,7 @@ const layout = columns.map(({ name, kind: [, type, editStyle] }) =>
     writeLayoutElement('table_column', { name, type, values: editStyle === 'list' ? writeOptions(terms) : '' }),
   ].join(''),
 );
-let session: EditorSession;
+let transaction: OpenTransaction;
 const layOut = () => document.body.getBoundingClientRect();
 
 export const rows: BenchRow[] = [
@@ -44,12 +44,12 @@ export const rows: BenchRow[] = [
     limit: 1.5,
     runs: 40,
     prepare() {
-      session = new EditorSession({ entry: MenuEntry.of({ objName: 'trial' }), mode: 'A' });
+      transaction = new OpenTransaction({ entry: MenuEntry.of({ objName: 'trial' }), mode: 'A' });
       ObjDetails.of('trial').setLayout(1, layout.join(''));
-      session.data.putRow({ formNo: 1, domId: 1, dbId: '', values });
+      transaction.data.putRow({ formNo: 1, domId: 1, dbId: '', values });
     },
     ours() {
-      document.body.append(new FreeFormPage(session, 1, 1).element);
+      document.body.append(new FreeFormPage(transaction, 1, 1).element);
       layOut();
     },
     baseline() {

@@ -3,14 +3,14 @@ import { startSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { MenuEntry } from '../src/contract/index.ts';
 import { SelectionList } from '../src/editors/selection/index.ts';
-import { EditorSession } from '../src/editors/session/index.ts';
+import { OpenTransaction } from '../src/editors/transaction/index.ts';
 import { h } from '../src/kit/index.ts';
 import { chooseTheme } from '../src/styles/index.ts';
 import type { BenchRow } from './row.ts';
 
 const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
 const place = h('div', { class: 'contents', style: 'height: 700px; overflow: auto; position: relative' });
-let session: EditorSession;
+let transaction: OpenTransaction;
 let markup = '';
 
 /** An order for which there are a thousand products to choose from. */
@@ -28,15 +28,15 @@ async function open(): Promise<void> {
     product: `P${index}`,
   }));
   form.choice = () => products;
-  session = new EditorSession({ entry: MenuEntry.of({ objName: 'order_pad', objType: 'T' }), mode: 'A' });
-  await session.open();
-  session.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
-  await session.way.next();
+  transaction = new OpenTransaction({ entry: MenuEntry.of({ objName: 'order_pad', objType: 'T' }), mode: 'A' });
+  await transaction.open();
+  transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+  await transaction.mainForms.next();
   document.body.append(h('div', { class: 'screen-frame' }, place));
 }
 
 function draw(): SelectionList {
-  const list = new SelectionList(session);
+  const list = new SelectionList(transaction);
   place.append(list.element);
   return list;
 }
@@ -82,7 +82,7 @@ async function longestFrame(): Promise<number> {
         last = now;
         key++;
       }
-    await session.fields.settle();
+    await transaction.fields.settle();
   }
   return Math.max(...frames);
 }

@@ -25,8 +25,15 @@ const floors = [
 ];
 const floorOf = (folder) => floors.findIndex((floor) => floor.includes(folder));
 
+/** The document engine: it knows the page around it only by its `Surroundings`, so that other bodies can host it. */
+const engine = ['plugins/core', 'plugins/documents', 'plugins/attachments'];
+const engineBasis = ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridges'];
+
 /** Bodies of their own beside the app, each with the folders that it shares with it. Nothing imports them. */
-const bodies = { components: ['base', 'contract', 'media'] };
+const bodies = {
+  components: ['base', 'contract', 'media'],
+  veltoriaExt: ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridges', 'storage', ...engine],
+};
 
 const inner = new Map();
 
@@ -58,7 +65,10 @@ export function faultOf(file, target, isType = false) {
   if (from[0] === to[0]) return innerFaultOf(from[0], from.slice(1), to.slice(1), isType);
   if (bodies[to[0]]) return `"${to[0]}" is a body of its own: the page finds it on the window`;
   const shared = bodies[from[0]];
-  if (shared && !shared.includes(to[0])) return `"${from[0]}" shares ${shared.join(', ')} with the app, not "${to[0]}"`;
+  const isAmong = (folders) => folders.some((folder) => `${to.join('/')}/`.startsWith(`${folder}/`));
+  if (shared && !isAmong(shared)) return `"${from[0]}" shares ${shared.join(', ')} with the app, not "${to.join('/')}"`;
+  if (engine.includes(`${from[0]}/${from[1]}`) && !isAmong(engineBasis))
+    return `the document engine imports ${engineBasis.join(', ')} only, not "${to.join('/')}"`;
   const [low, high] = [floorOf(to[0]), shared ? floors.length : floorOf(from[0])];
   if (low < 0 || high < 0) return;
   if (low > high) return `"${from[0]}" stands below "${to[0]}" and may not import it`;

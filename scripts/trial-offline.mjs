@@ -1,7 +1,8 @@
 // npm run trial:offline [-- COUNT [SEED]]
 // Enters orders on the editor's screens in a real browser, while pages and browsers are killed at random moments and
 // the network fails at random requests. Each order that was reported as saved must reach the server once, as it was
-// typed, and in the order of saving. Every third one has a document, which must be there once, too.
+// typed, and in the order of saving. Every third one has a document, which must be there once, too. Documents are also
+// added to a saved order without a network. The server refuses every tenth document until the user syncs at last.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
@@ -50,6 +51,15 @@ const suite = (await runnerImport(`${root}/server/index.ts`, quiet)).module.crea
 let sessionId;
 let failing = true;
 
+const fileIds = [];
+/** Every tenth document, by the id that it keeps when it is sent again. */
+function isRefused(body) {
+  const id = /ACTION=UPLOAD_D0CMENT.*?UPLOAD_ID=([^&]*)/.exec(body)?.[1];
+  if (!id) return false;
+  if (!fileIds.includes(id)) fileIds.push(id);
+  return fileIds.indexOf(id) % 10 === 9;
+}
+
 async function answer(route) {
   const request = route.request();
   const url = new URL(request.url());
@@ -57,21 +67,32 @@ async function answer(route) {
     request.method() === 'POST' &&
     /RIADataSyncServlet|RIAWizardHandlerServlet|WebQXTDocumentHandlerServlet/.test(url.pathname);
   const luck = failing && isWork ? random() : 1;
+  const body = request.postDataBuffer();
+  if (failing && isRefused(body?.toString() ?? ''))
+    return route.fulfill({
+      contentType: 'text/xml',
+      body: '<Root><Errors><error id="E" type="E"><message>Refused</message><description>By the trial</description></error></Errors></Root>',
+    });
   if (luck < 0.08) return route.abort();
   if (luck < 0.12) return route.fulfill({ status: 500, body: 'Server error' });
   if (luck < 0.16) return route.fulfill({ contentType: 'text/html', body: '<html>Welcome to our network</html>' });
-  const { body, status, type, ...rest } = await suite.answer({
+  const {
+    body: answered,
+    status,
+    type,
+    ...rest
+  } = await suite.answer({
     method: request.method(),
     url: url.pathname + url.search,
     contentType: request.headers()['content-type'],
-    body: request.postDataBuffer() ?? undefined,
+    body: body ?? undefined,
     sessionId,
   });
   sessionId = rest.sessionId ?? sessionId;
   await wait(luck * 5);
   // The server has taken it, and nobody hears of it.
   if (luck < 0.28) return route.abort();
-  return route.fulfill({ status, contentType: type, body });
+  return route.fulfill({ status, contentType: type, body: answered });
 }
 
 let running;
@@ -174,19 +195,24 @@ const readArrived = async () => {
 
 const start = performance.now();
 const safe = [];
+const savedOrder = 'SO-1002';
+const safeFiles = [];
 const faults = [];
 let kills = 0;
 try {
   await open();
   for (let number = 1; number <= count; number++) {
     const order = typeOrder(number);
+    const note = `Later note ${number}`;
+    const isFile = number % 4 === 0;
     let isKilled = false;
-    const entering = page
-      .evaluate((typed) => window.enterOrder(typed), order)
-      .then(
-        () => safe.push(order),
-        (error) => isKilled || faults.push(`${order.reference}: ${error.message}`),
-      );
+    const work = isFile
+      ? page.evaluate(([key, content]) => window.addFile(key, content), [savedOrder, note])
+      : page.evaluate((typed) => window.enterOrder(typed), order);
+    const entering = work.then(
+      () => (isFile ? safeFiles.push(note) : safe.push(order)),
+      (error) => isKilled || faults.push(`${isFile ? note : order.reference}: ${error.message}`),
+    );
     if (random() < 0.4) page.evaluate(() => void window.sync().catch(() => {})).catch(() => {});
     if (random() < 0.25) {
       await wait(random() * 400);
@@ -202,8 +228,12 @@ try {
 
   const arrived = await readArrived();
   const references = arrived.map(({ reference }) => reference);
-  const lost = safe.filter(({ reference }) => !references.includes(reference));
-  const twice = references.filter((reference, index) => references.indexOf(reference) !== index);
+  const notes = (await readFiles(savedOrder)).filter((content) => content.startsWith('Later'));
+  const lost = [
+    ...safe.filter(({ reference }) => !references.includes(reference)),
+    ...safeFiles.filter((note) => !notes.includes(note)),
+  ];
+  const twice = [references, notes].flatMap((all) => all.filter((one, index) => all.indexOf(one) !== index));
   const changed = safe
     .map((typed) => ({ typed, saved: arrived.find(({ reference }) => reference === typed.reference) }))
     .filter(({ typed, saved }) => saved && !isDeepStrictEqual(saved, typed));
@@ -211,7 +241,8 @@ try {
   const isInOrder = numbers.every((number, index) => index === 0 || number > numbers[index - 1]);
   const left = await page.evaluate(() => window.waiting());
   console.log(
-    `${safe.length} reported as saved, ${arrived.length} arrived, ${kills} kills, ` +
+    `${safe.length} orders and ${safeFiles.length} later files reported as saved, ${arrived.length} and ` +
+      `${notes.length} arrived, ${kills} kills, ` +
       `${((performance.now() - start) / 1000).toFixed(1)} s`,
   );
   if ([lost, twice, changed, faults].some(({ length }) => length) || !isInOrder || left) {

@@ -1,6 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
+import { VeltoStorageIndexedDB } from '../src/storage/index.ts';
 
 const constants = { ...VeltoConstants };
 
@@ -14,6 +15,8 @@ export function signIn(suite: TestSuite, userId: string, application = 'SFA'): v
 /** A phone on which the user has just signed in. Nothing is stored on it, and the suite answers until the test ends. */
 export function startSession(userId = 'MAYA', application = 'SFA'): TestSuite {
   localStorage.clear();
+  // What the test stores comes after it.
+  void VeltoStorageIndexedDB.clearIDBData();
   const suite = startSuite();
   onTestFinished(suite.stop);
   Object.assign(VeltoConstants, constants, { hostUrl: location.origin, deviceUuid: 'd' });

@@ -4,6 +4,7 @@ import { registerContributions } from '../../src/app/contributions.ts';
 import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
 import { askSuite } from '../../src/net/index.ts';
 import * as offline from '../../src/offline/index.ts';
+import { openAttachments } from '../../src/plugins/host/index.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
 import { WallToWallPanel } from '../../src/widgets/index.ts';
 
@@ -25,7 +26,7 @@ async function until<Found>(what: string, find: () => Found | null | undefined):
   for (let tries = 0; tries < 3000; tries++) {
     const found = find();
     if (found) return found;
-    const question = document.querySelector('dialog:modal:not(.contentPluginPopup)');
+    const question = document.querySelector('dialog:modal:not(.contentPluginPopup, .attachPopupWindow)');
     if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
@@ -55,7 +56,7 @@ async function type(formNo: number, values: Record<string, string>): Promise<voi
 async function attach(content: string): Promise<void> {
   await press('Add new attachment.');
   const page = await until('the choice of files', () => {
-    document.querySelector<HTMLElement>('.selectionFeed')?.click();
+    document.querySelector<HTMLElement>('.selectionFeed:not(:disabled)')?.click();
     return document.querySelector('.addPage');
   });
   const dataTransfer = new DataTransfer();
@@ -79,6 +80,20 @@ async function enterOrder({ lines, files, ...head }: TypedOrder): Promise<void> 
   await press('Finish');
   await until('the summary', () => document.querySelector('#summary_msgLabel'));
   await press('Close');
+}
+
+/** Adds a document to a saved order, without a network. It must be safe when this has resolved. */
+async function addFile(key: string, content: string): Promise<void> {
+  const state = VeltoGlobal.getInstance();
+  state.offline = true;
+  try {
+    openAttachments('sales_order', 'S-ORD', key, 'E');
+    await until('the documents', () => document.querySelector('.attachmentFeed'));
+    await attach(content);
+    await press('Close');
+  } finally {
+    state.offline = false;
+  }
 }
 
 /** The sync screen with something on it. */
@@ -113,4 +128,5 @@ registerContributions();
 VeltoGlobal.getInstance().setSignedIn(true);
 new WallToWallPanel('Home').enter();
 if (location.hash === '#screen') await showScreen();
-Object.assign(window, { enterOrder, sync: offline.sync, waiting: async () => (await offline.listKept()).length });
+const waiting = async () => (await offline.listKept()).length + (await offline.listRefusedFiles()).length;
+Object.assign(window, { enterOrder, addFile, sync: offline.sync, waiting });

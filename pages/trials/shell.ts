@@ -8,6 +8,7 @@ import {
   type NativeHeader,
 } from '../../src/contract/index.ts';
 import { h } from '../../src/kit/index.ts';
+import { uploadAsDevice } from './file-transfer.ts';
 
 /**
  * Plays the native shell: signs the user in, hosts the start page without its sign-in, answers the device services
@@ -46,7 +47,9 @@ function exec(success: Told, error: Told, service: string, action: string, args:
   tell(`${service}.${action}`);
   if (service === 'NativeSession')
     void signIn().then(() => (app().setVeltoConstant as (json: string) => void)(JSON.stringify(user)));
-  answerInBrowser(service, action, Array.isArray(args) ? args : [args]).then(
+  const list = Array.isArray(args) ? args : [args];
+  if (service === 'FileTransfer' && action === 'upload') return void uploadAsDevice(success, error, list);
+  answerInBrowser(service, action, list).then(
     (value) => success?.(value),
     (reason) => error?.(reason),
   );

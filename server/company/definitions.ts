@@ -100,6 +100,15 @@ export interface Area {
   menu?: Record<string, Record<string, (string | Partial<MenuEntry>)[]>>;
 }
 
+/** Menu entry of a component of the bundle. `isOfflineEnabled: 'true'` marks one that works without a network. */
+export const component = (objName: string, title: string, rest: Partial<MenuEntry> = {}): Partial<MenuEntry> => ({
+  objName,
+  objType: 'A',
+  title,
+  imageFileName: `${objName}.png`,
+  ...rest,
+});
+
 /** What a rule gets to see: every row of one transaction. */
 export interface Work {
   company: Company;

@@ -4,6 +4,7 @@ import { dashboards } from '../company/dashboards.ts';
 import { findObject, headOf, may, recordsOf, type Company, type SuiteObject, type User } from '../company/index.ts';
 import { reports } from '../company/reports.ts';
 import type { Conversation, Reply } from '../suite.ts';
+import { menuOf } from './menu.ts';
 
 const folder = 'resource/DataModels/';
 const scopeFolder = 'resource/HeaderDataFiles/SCOPE_DATA/';
@@ -72,7 +73,11 @@ export const conversations: Conversation[] = [
       const offline = company.objects.filter((object) => object.offline && may(object, user, 'A'));
       // Dashboards show what was seen of them last.
       const seen = [...dashboards.map(({ name }) => `dashboard_${name}`), ...Object.keys(reports)];
-      return writeDataModelLog(details, [...offline.map(({ name }) => name), ...seen]);
+      const entries = user.applications.flatMap((application) => menuOf(company, user, application));
+      const marked = entries.flatMap(({ objName = '', isOfflineEnabled }) =>
+        isOfflineEnabled === 'true' ? objName : [],
+      );
+      return writeDataModelLog(details, [...offline.map(({ name }) => name), ...marked, ...seen]);
     },
   },
   { path: 'RIADataSyncServlet', action: 'UPDATE_DIRTY_DATAMODEL', answer: () => 'Success' },

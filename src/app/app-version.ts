@@ -1,6 +1,9 @@
 import { checkNull, equalsIgnoreCase, messageOf, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
-import { rawStore, VeltoStorage } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
+
+/** Version of the app that ran last on this device. */
+const storedVersion = deviceValue('apkVersion');
 
 /** "v2.4.1" is the version 2-4-1. */
 function versionOf(text: string): string {
@@ -25,9 +28,9 @@ export async function checkAppVersion(versionText: string): Promise<void> {
   writeTraceLog(`onSuccess checkApkVersion result [${versionText}]`);
   const current = versionOf(versionText);
   if (!current) return;
-  const previous = checkNull(rawStore.get('apkVersion'));
+  const previous = checkNull(storedVersion.text);
   writeTraceLog(`Inside removeDirectoryifNeeded apkVersion [${current}] prevVersion [${previous}]`);
   VeltoGlobal.getInstance().appUpdated = previous !== '' && !equalsIgnoreCase(current, previous);
   await removeDirectoryifNeeded(current, previous);
-  await VeltoStorage.setItem('apkVersion', current);
+  await storedVersion.keep(current);
 }

@@ -51,7 +51,7 @@ export const VeltoCommonUtils = {
   menuDatajson,
   refreshCustomMenuImages,
   openAttachments: (...record: [objName: string, refSeries: string, refId: string, mode?: string]) =>
-    void import('../plugins/attachments/index.ts').then((plugins) => plugins.openAttachments(...record), tellFailure),
+    void import('../plugins/host/index.ts').then((plugins) => plugins.openAttachments(...record), tellFailure),
   saveAnnotationDataJsonObjectString: (text: string) =>
     void import('../social/annotations/index.ts').then(
       (marks) => marks.saveAnnotationDataJsonObjectString(text),

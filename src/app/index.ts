@@ -28,8 +28,11 @@ async function offerToolbox(): Promise<void> {
   }
 }
 
+/** The youngest of the functions that `completeBrowser` adds. A browser that has these has all of them. */
+const isComplete = () => 'checkVisibility' in Element.prototype && 'showPopover' in HTMLElement.prototype;
+
 /** Offers what pages and the shell look for on the window, then starts the app. */
-export function startApp(startArgument = ''): Promise<void> {
+function launch(startArgument: string): Promise<void> {
   retryMissingSheets();
   installPluginFaces();
   exportToWindow({ hostURL: '', ...pageFunctions, ...cameraFunctions });
@@ -45,10 +48,19 @@ export function startApp(startArgument = ''): Promise<void> {
   return new MV().start(startArgument);
 }
 
-/** The same on a phone, where the shell's back button and the keyboard are looked after too. */
-export function startPhoneApp(startArgument = ''): Promise<void> {
-  const started = startApp(startArgument);
-  pageFunctions.setViewportHeightForAndroid();
-  pageFunctions.backpressevent();
+async function start(startArgument: string, isPhone: boolean): Promise<void> {
+  // The start page has told the user that this browser is too old.
+  if (document.getElementById('too-old')) return;
+  if (!isComplete()) (await import('./old-browsers.ts')).completeBrowser();
+  const started = launch(startArgument);
+  if (isPhone) {
+    pageFunctions.setViewportHeightForAndroid();
+    pageFunctions.backpressevent();
+  }
   return started;
 }
+
+export const startApp = (startArgument = ''): Promise<void> => start(startArgument, false);
+
+/** The same on a phone, where the shell's back button and the keyboard are looked after too. */
+export const startPhoneApp = (startArgument = ''): Promise<void> => start(startArgument, true);

@@ -10,7 +10,7 @@ import {
   writeLog,
   type LoginMode,
 } from '../base/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
 import { chooseTheme } from '../styles/index.ts';
 import { deviceClassOf, readDevice } from './device.ts';
 
@@ -71,6 +71,6 @@ export class MV {
     // Without an answer of the device the app still needs its style sheets.
     await readDevice(deviceClass).catch(failed);
     const themeColor = await chooseTheme(deviceClass).catch(failed);
-    if (themeColor) await VeltoStorage.setItem('themeColor', themeColor).catch(failed);
+    if (themeColor) await deviceValue('themeColor').keep(themeColor);
   }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { replacePlainAlert, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
-import { rawStore } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
 import { checkAppVersion } from './app-version.ts';
 import { deviceClassOf, setDeviceDetails } from './device.ts';
 import { retryMissingSheets } from './missing-sheets.ts';
@@ -102,11 +102,11 @@ test.each([
   ['2.4.1', '', false],
   ['8', '7', false],
 ])('version %s after %s clears the old files: %s', async (installed, previous, cleared) => {
-  rawStore.set('apkVersion', previous);
+  void deviceValue('apkVersion').save(previous);
   const remove = vi.spyOn(nativeShell.files, 'removeFolder').mockResolvedValue();
   await checkAppVersion(installed);
   expect(remove.mock.calls.length > 0).toBe(cleared);
-  expect(rawStore.get('apkVersion')).toBe(installed.replace('v', '').replaceAll('.', '-'));
+  expect(deviceValue('apkVersion').text).toBe(installed.replace('v', '').replaceAll('.', '-'));
 });
 
 test.each([

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import {
+  compileAssignment,
+  compileValue,
   DynamicHashMap,
   cdata,
   checkNull,
@@ -32,10 +34,34 @@ test.each([
   ["value.SITE == 'S1' && value.QTY > 5", true],
   ["!(value.SITE == 'S1') || value.QTY <= 5", false],
   ['value.constructor', false],
+  ["value.SITE.indexOf('S')", true],
+  ["!value.SITE.indexOf('X') && value.QTY", true],
+  ["value.SITE.includes('X')", false],
 ])('filter %s', (expression, expected) => expect(passes(expression)).toBe(expected));
 
 test.each(['fetch("/x")', 'value.SITE = 1', 'new Date()'])('a filter never runs %s', (expression) => {
   expect(() => passes(expression)).toThrow();
+});
+
+test.each([
+  ['row.QTY * 2 - row.FREE % 3', 23],
+  ["row.NAME + (row.QTY > 5 ? ' many' : ' few')", 'Tea many'],
+  ['(Number(row.QTY) + 0.5).toFixed(1)', '12.5'],
+  ['row.NONE || row.NAME.toUpperCase()', 'TEA'],
+  ['Math.max(row.FREE, row.QTY)', 12],
+  ['double(row.FREE)', 8],
+  ['row.NAME.constructor', undefined],
+])('%s is %s', (expression, expected) => {
+  const double = (value: number) => value * 2;
+  expect(compileValue(expression)({ double, row: { QTY: '12', FREE: 4, NAME: 'Tea' } })).toBe(expected);
+});
+
+test('an assignment sets columns of a row, and nothing else', () => {
+  const row: Record<string, unknown> = { QTY: 2 };
+  compileAssignment("row.QTY *= 3; row['COLOUR'] = row.QTY == 6 ? 'red' : ''")({ row });
+  expect(row).toEqual({ QTY: 6, COLOUR: 'red' });
+  for (const text of ['row = 1', 'row.QTY', 'row.__proto__ = row', 'row.QTY.constructor.x = 1', 'fetch("/x")'])
+    expect(() => compileAssignment(text)({ row }), text).toThrow();
 });
 
 test('age of a row', () => {

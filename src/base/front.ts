@@ -1,3 +1,12 @@
+import { Events } from './events.ts';
+
+/** Tells of every dialog that opens or closes, so that alerts and the busy indicator can stay on top. */
+export const popupNews = new Events<{ show: object; hide: object }>();
+
+/** The dialog in front, or the page. The browser blocks everything outside it. */
+export const getWorkplace = (): HTMLElement =>
+  [...document.querySelectorAll<HTMLElement>('dialog:modal:not(#customAlertBox)')].at(-1) ?? document.body;
+
 /**
  * Popups, menus, questions and summaries are dialogs; those of the component bundle have a backdrop. Suggestions under
  * a field are none: the page stays in use.
@@ -11,6 +20,17 @@ export const isSomethingInFront = () => document.querySelector(dialogs) !== null
 
 /** Whether something stands in front of an element, which the user can't reach then. */
 export const isBehind = (element: Element) => findNearest()?.contains(element) === false;
+
+/** Runs when the user presses beside a dialog. To select a text and let go outside is no such press. */
+export function onPressOutside(dialog: HTMLDialogElement, run: () => void): void {
+  const isOutside = ({ target, clientX, clientY }: MouseEvent) => {
+    const { left, right, top, bottom } = dialog.getBoundingClientRect();
+    return target === dialog && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+  };
+  let pressed = false;
+  dialog.addEventListener('pointerdown', (event) => (pressed = isOutside(event)));
+  dialog.addEventListener('click', (event) => pressed && isOutside(event) && run());
+}
 
 /** Closes what stands nearest to the user, as Escape does. False when nothing stands in front of the page. */
 export function closeFront(): boolean {

@@ -11,6 +11,7 @@ export * from './front.ts';
 export * from './global.ts';
 export * from './log.ts';
 export * from './maps.ts';
+export * from './markup.ts';
 export { perSession } from './per-session.ts';
 export * from './query.ts';
 export * from './screens.ts';

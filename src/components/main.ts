@@ -1,19 +1,20 @@
-import { OverlayContainer } from '@angular/cdk/overlay';
-import { provideZonelessChangeDetection } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
+import { VeltoGlobal } from '../base/index.ts';
 import type { BundleWindow, MountRecord, PluginConfig } from '../contract/index.ts';
-import { AppOverlays } from './core/overlays.ts';
+import { plugins, tileKinds } from './contributions.ts';
+import { applicationProviders } from './core/application.ts';
 import { ConfigMap, PluginEvents } from './core/plugin-config.ts';
 import { PluginHost } from './core/plugin-host.ts';
 import theme from './core/theme.css?inline';
-import { plugins } from './plugins.ts';
+import { TILE_KINDS } from './dashboards/engine/tile-kind.ts';
 
 document.head.append(Object.assign(document.createElement('style'), { textContent: theme }));
 
 const application = await createApplication({
-  providers: [provideZonelessChangeDetection(), { provide: OverlayContainer, useClass: AppOverlays }],
+  providers: [...applicationProviders, { provide: TILE_KINDS, useValue: tileKinds }],
 });
 const host = new PluginHost(application, plugins);
+VeltoGlobal.getInstance().events.on('signedIn', () => host.clear());
 const faces = { pluginEvtEmitter: PluginEvents, pluginConfig: ConfigMap, pluginMI: application };
 
 function configOf(data: MountRecord | PluginConfig): PluginConfig {
@@ -32,16 +33,15 @@ Object.assign(window, {
     loadPlugin: async (name, data, _handle, emitter) => ({
       instance: await host.open(name, name, configOf(data), emitter),
     }),
-    destroyPlugin: (name) => host.destroy(name),
-    detachPlugin: (name) => host.detach(name),
+    destroyPlugin: (name, targetId) => host.destroy(name, targetId),
+    detachPlugin: (name, targetId) => host.detach(name, targetId),
   },
   componentDashboardHost: {
     ...faces,
-    async loadDashboard(kind, config, _handle, emitter) {
-      await host.open(kind, nameOf(kind, String(config.get('metadataname'))), config, emitter);
-    },
-    destroyDashboard: (kind, name) => host.destroy(nameOf(kind, name)),
-    detachDashboard: (kind, name) => host.detach(nameOf(kind, name)),
+    loadDashboard: (kind, config, _handle, emitter) =>
+      host.open(kind, nameOf(kind, String(config.get('metadataname'))), config, emitter),
+    destroyDashboard: (kind, name, targetId) => host.destroy(nameOf(kind, name), targetId),
+    detachDashboard: (kind, name, targetId) => host.detach(nameOf(kind, name), targetId),
     onTabChange: new PluginEvents(),
   },
 } satisfies BundleWindow);

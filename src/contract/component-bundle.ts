@@ -19,6 +19,14 @@ export interface PluginEmitter {
   emit(event: unknown): void;
 }
 
+/** What the page may ask of an open component. */
+export interface ComponentInstance {
+  /** It holds what the user has entered and not saved yet: he is asked before it closes. */
+  isUnsaved?(): boolean;
+  /** The user wants back. True when that has led to another page of the component, which stays open then. */
+  goBack?(): boolean;
+}
+
 interface BundleHost {
   pluginEvtEmitter: new () => PluginEmitter;
   pluginConfig: new () => PluginConfig;
@@ -33,24 +41,33 @@ export interface MountRecord {
   cacheComp: boolean;
 }
 
+/**
+ * The same component may be open in several places. Without a target, `destroyPlugin` and `detachPlugin` mean the one
+ * that was opened last.
+ */
 export interface ComponentPluginHost extends BundleHost {
   loadPlugin(
     name: string,
     data: MountRecord | PluginConfig,
     handle: unknown,
     emitter: PluginEmitter,
-  ): Promise<{ instance: unknown }>;
-  destroyPlugin(name: string): void;
+  ): Promise<{ instance: ComponentInstance | null }>;
+  destroyPlugin(name: string, targetId?: string): void;
   /** Takes it out of the page, alive. */
-  detachPlugin(name: string): void;
+  detachPlugin(name: string, targetId?: string): void;
 }
 
 export type DashboardKind = 'dashboard' | 'dashboard-filter';
 
 export interface ComponentDashboardHost extends BundleHost {
-  loadDashboard(kind: DashboardKind, config: PluginConfig, handle: unknown, emitter: PluginEmitter): Promise<void>;
-  detachDashboard(kind: DashboardKind, name: string): void;
-  destroyDashboard(kind: DashboardKind, name: string): void;
+  loadDashboard(
+    kind: DashboardKind,
+    config: PluginConfig,
+    handle: unknown,
+    emitter: PluginEmitter,
+  ): Promise<ComponentInstance | null>;
+  detachDashboard(kind: DashboardKind, name: string, targetId?: string): void;
+  destroyDashboard(kind: DashboardKind, name: string, targetId?: string): void;
   /** Tells dashboards by their names that they show again. */
   onTabChange: PluginEmitter;
 }
@@ -60,7 +77,7 @@ export interface ComponentData {
   componentName?: string;
   /** Id of the element that the component is put into. */
   targetId?: string;
-  /** True, or the text "true": the component stays alive for the next opening. */
+  /** True, or the text "true": the component stays alive for the next opening, until the session ends. */
   cacheComp?: boolean | string;
   showHeader?: boolean | string;
   userID?: string;

@@ -1,3 +1,5 @@
+import type { CompositeDefinition } from './composites.ts';
+
 /**
  * Dashboards that the component bundle draws. `GET rest/dashboard/metadata/NAME` answers one as JSON.
  *
@@ -90,7 +92,8 @@ export interface TileDefinition {
   /** The element that draws the tile: "chart-component", "qv-table", … */
   kind: string;
   title?: string;
-  data_source: string;
+  /** `value` of one of the dashboard's sources. A tile without one is drawn without data. */
+  data_source?: string;
   /** "full": as wide as the page; else two and more stand side by side where there is room. */
   width?: 'full';
   height?: number;
@@ -106,8 +109,14 @@ export interface TileDefinition {
   chart_type?: string;
   /** For a table. */
   table?: TableDefinition;
-  /** For pivot tables and charts. */
-  slice?: { rows?: object[]; columns?: object[]; measures?: object[]; showGrandTotals?: string; showTotals?: string };
+  /** For pivot reports: the object that layouts are saved under; "charts" or a grid; the kind of the chart or grid. */
+  reportName?: string;
+  viewType?: string;
+  type?: string;
+  columnsList?: SliceField[];
+  /** A file of the suite's server that holds the rows. */
+  filename?: string;
+  slice?: TileSlice;
   /** For a feed or a tree: how a row is written, with placeholders. */
   template?: string;
   /** For a board of cards, charts, tables and tabs: one entry a panel. */
@@ -126,9 +135,38 @@ export interface KeyFigure {
   };
 }
 
-/** Columns that belong together: what a chart counts or groups by, and where a tap on them leads. */
-export interface ColumnGroup {
+/** A field of a pivot report. Members beyond these travel along. */
+export interface SliceField {
+  uniqueName: string;
+  caption?: string;
+  sort?: 'asc' | 'desc';
+  /** These members come first, in this order. */
+  sortOrder?: string[] | '';
+  [member: string]: unknown;
+}
+export interface SliceMeasure {
+  uniqueName: string;
+  caption?: string;
+  /** "sum", "average", "count", "min" or "max", in any letter case. */
+  aggregation?: string;
+  [member: string]: unknown;
+}
+export interface TileSlice {
+  rows?: SliceField[];
+  columns?: SliceField[];
+  measures?: SliceMeasure[];
+  /** "on", "off", "rows" or "columns". */
+  showGrandTotals?: string;
+  showTotals?: string;
+}
+
+/**
+ * Columns that belong together: what a chart counts or groups by, and where a tap on them leads. Metadata write them in
+ * several ways, which `columnGroups` reads.
+ */
+export interface ColumnGroup extends Partial<GroupColumn> {
   id: string;
+  /** Without them the group is its own column. */
   columns?: GroupColumn | GroupColumn[];
   link_metadata?: string;
   /** Columns that go along, separated by commas. */
@@ -136,14 +174,56 @@ export interface ColumnGroup {
 }
 export interface GroupColumn {
   id: string;
-  /** Column of the rows. */
+  /** Column of the rows. In pivot reports the id is the column, and this its caption. */
   value: string;
-  /** "COUNT", "GROUP_BY", or the function of a pivot table. */
+  /** "COUNT", "GROUP_BY", or the function of a pivot report. Some metadata write `aggrFunction`. */
   aggFunction?: string;
+  aggrFunction?: string;
   key?: boolean | string;
   type?: string;
+  /** Members that come first, separated by commas. */
   sortOrder?: string;
 }
+
+/** A group as tiles read it. Texts that the metadata lack are empty. */
+export interface TileColumnGroup {
+  id: string;
+  columns: TileColumn[];
+  link_metadata: string;
+  link_columns: string[];
+}
+export interface TileColumn {
+  id: string;
+  value: string;
+  aggregation: string;
+  isKey: boolean;
+  type: string;
+  sortOrder: string[];
+}
+
+const partsOf = (text = ''): string[] =>
+  text
+    .split(',')
+    .map((part) => part.trim())
+    .filter(Boolean);
+
+const readColumn = (column: Partial<GroupColumn> & { id: string }): TileColumn => ({
+  id: column.id,
+  value: column.value ?? '',
+  aggregation: column.aggFunction ?? column.aggrFunction ?? '',
+  isKey: Boolean(column.key) && column.key !== 'false',
+  type: column.type ?? '',
+  sortOrder: partsOf(column.sortOrder),
+});
+
+/** Reads the column groups of a tile, in whatever form its metadata write them. */
+export const columnGroups = ({ column_group = [] }: Pick<TileDefinition, 'column_group'>): TileColumnGroup[] =>
+  [column_group].flat().map((group) => ({
+    id: group.id,
+    columns: [group.columns ?? group].flat().map(readColumn),
+    link_metadata: group.link_metadata ?? '',
+    link_columns: partsOf(group.link_columns),
+  }));
 
 export interface TableDefinition {
   columns: TableColumn[];
@@ -169,15 +249,6 @@ export interface TableColumn {
   cell?: 'action' | 'html' | 'total' | 'edit';
   /** Makes the value a link, by the title of one of the tile's links. */
   link?: string;
-}
-
-/** A panel of a composite tile; its members beyond these belong to the panel. */
-export interface CompositeDefinition {
-  id: string;
-  component_type: string;
-  dataFormats?: { formatCondition: string; formatExpressions: string[] }[];
-  chartConfig?: object;
-  [member: string]: unknown;
 }
 
 /** "CL" runs a function of the page, "A" opens a component over the page, all others an object, report or dashboard. */
@@ -213,4 +284,6 @@ export interface LinkRequest {
   isAnyRowSelected: boolean;
   /** The row as JSON without braces and quotes: "order_no:SO-1,amount:12". */
   feedData: string;
+  /** The row itself: its values may hold commas. */
+  record?: DashboardRow;
 }

@@ -41,7 +41,7 @@ export interface DocumentEntry {
   docType: string;
   isDeleted: boolean;
   description: string;
-  /** "dd-MMM-yyyy HH:mm:ss". */
+  /** In the pattern of `documentDate`. */
   createdAt: string;
   createdBy: string;
   /** Values of the document type's own fields: `{"Detail1": {…}}`, or empty. */
@@ -49,6 +49,9 @@ export interface DocumentEntry {
   /** Pages to show, "1,3-5"; empty for all. */
   pages: string;
 }
+
+/** The pattern of `DocumentEntry.createdAt`. */
+export const documentDate = 'dd-MMM-yyyy HH:mm:ss';
 
 const elements: Record<Exclude<keyof DocumentEntry, 'id' | 'isDeleted'>, string> = {
   name: 'Name',

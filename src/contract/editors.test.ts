@@ -11,11 +11,13 @@ test.each([
   expect(readFinishAnswer(text)).toMatchObject({ tranId: 'SO-1', rows: [{ values: { remarks } }] });
 });
 
-test('a step sends the fields of a row, lists with commas, and marks them as changed', () => {
+test('a step sends the fields of a row, hidden lists with commas, and marks them as changed', () => {
   const state = { selected: 'N', updateFlag: 'E', status: 'O', pkNames: ['a', 'b'] };
-  const values = { tags: 'a~~b', 'tags~visible~': '1', status: 'mine' };
-  const sent = new Map(writeFieldParameters({ formNo: 1, domId: 1, dbId: '', state, values }));
-  expect([sent.get('Detail1.1.tags'), sent.get('Detail1.1.status')]).toEqual(['a,b', 'mine']);
+  const values = { tags: 'a~~b', 'tags~visible~': '0', status: 'mine', remarks: 'about~~5' };
+  const row = { formNo: 1, domId: 1, dbId: '', state, values };
+  const sent = new Map(writeFieldParameters(row, (name) => name === 'tags'));
+  const texts = ['tags', 'status', 'remarks'].map((name) => sent.get(`Detail1.1.${name}`));
+  expect(texts).toEqual(['a,b', 'mine', 'about~~5']);
   expect(sent.get('Detail1.1.ATTRIBUTE_NODE')).toContain('IS_CHANGE="Y"');
   expect([...sent.keys()].join()).not.toContain('~');
 });

@@ -1,51 +1,193 @@
-import type { ComponentData, PluginConfig, PluginEmitter } from './component-bundle.ts';
+import type { ComponentData, ComponentInstance, PluginConfig, PluginEmitter } from './component-bundle.ts';
 import type { LinkRequest } from './component-dashboards.ts';
+import type { FeedArgument } from './feeds.ts';
 
 /**
  * What the page offers to the components of the bundle, and to markup that they show: functions on the window. The
  * other way goes `component-bundle.ts`.
  */
-export interface PageFunctions {
-  /** Address of the server for pictures; it also stands in web storage under "HOST_URL". */
-  getQVHostURL(): string;
-  /** Takes component data as JSON, or a component's bare name. Every event of the component goes to the callback. */
-  loadComponent(targetId: string, data: string, onEvent?: (event: unknown) => void): Promise<unknown>;
-  loadComponentDashboard(name: string, data: string, emitter?: PluginEmitter): Promise<void>;
-  loadComponentFilter(config: PluginConfig, emitter: PluginEmitter): Promise<void>;
-  destroyComponent(name: string): void;
-  detachComponent(name: string): void;
-  detachPlugin(name: string): void;
-  /** One letter short of "destroy": so it is called. */
-  detroyDashboard(name: string): void;
-  detachDashboard(name: string): void;
-  onTabChange(name: string): void;
-  openComponentInPage(name: string, kind: string, exploreData?: unknown): void;
-  createPopup(data: ComponentData, kind: string): void;
-
+export interface PageFunctions
+  extends
+    ComponentFunctions,
+    RequestFunctions,
+    DocumentFunctions,
+    DeviceFunctions,
+    WorkFunctions,
+    TransactionFunctions {
   /** Opens what a link of a dashboard leads to. False when that could not be: the user knows why. */
   invokeDashboardLink(request: LinkRequest): Promise<boolean>;
+  /** Opens the records of an object, without a query all of them. False when that could not be: the user knows why. */
+  openList(objName: string, query?: ListQuery): Promise<boolean>;
+  /** The same by the name that markup has for it. */
+  callOpenTransaction(objName: string, isBrowser: boolean): void;
+}
 
+/** Opens and closes components. */
+interface ComponentFunctions {
+  /** Takes component data as JSON, or a component's bare name. Every event of the component goes to the callback. */
+  loadComponent(
+    targetId: string,
+    data: string,
+    onEvent?: (event: unknown) => void,
+  ): Promise<ComponentInstance | null | undefined>;
+  loadComponentDashboard(
+    name: string,
+    data: string,
+    emitter?: PluginEmitter,
+  ): Promise<ComponentInstance | null | undefined>;
+  loadComponentFilter(config: PluginConfig, emitter: PluginEmitter): Promise<ComponentInstance | null | undefined>;
+  /** Without a target these mean the component of that name that was opened last. */
+  destroyComponent(name: string, targetId?: string): void;
+  detachComponent(name: string, targetId?: string): void;
+  detachPlugin(name: string, targetId?: string): void;
+  /** One letter short of "destroy": so it is called. */
+  detroyDashboard(name: string, targetId?: string): void;
+  detachDashboard(name: string, targetId?: string): void;
+  onTabChange(name: string): void;
+  /** Asks the user before a component closes that holds unsaved work. */
+  mayCloseComponent(component: ComponentInstance | null): Promise<boolean>;
+  openComponentInPage(name: string, kind: string, exploreData?: unknown): void;
+  createPopup(data: ComponentData, kind: string): void;
+}
+
+/** Speaks with the suite's server. */
+interface RequestFunctions {
+  /** Address of the server for pictures; it also stands in web storage under "HOST_URL". */
+  getQVHostURL(): string;
+  /** Address of the server. Only the app on a device has this function, so that it tells a phone from a browser. */
+  _getHostURL?(): string;
   /** Asks the suite as the app does: it waits for the session, and what it throws has words for the user. */
   askSuite(question: PageQuestion): Promise<string>;
+  /** The same for a file. */
+  askFile(question: PageQuestion): Promise<Blob>;
+  /** Address of a page, picture or file of the suite, with its parameters. */
+  suiteAddress(servlet: string, parameters?: Record<string, string>): string;
+  /** Address of a user's photo. */
+  getUserImage(userId: string): string;
+  /** Address of the picture that an object's records have for a value: `getResourceImage('item', 'I-100')`. */
+  getResourceImage(objName: string, value: string): string;
   callDataModel(
     request: DataModelRequest,
     onAnswer: (key: string, answer: unknown) => void,
     onFailure: () => void,
   ): void;
+}
+
+/** Documents and files. */
+interface DocumentFunctions {
   /** The documents of a record, to be put into the page; null when they cannot be shown. */
-  getAttachmentsPluginUI(options: { OBJ_NAME: string; REF_SER: string; REF_ID: string; UI?: string }): Element | null;
+  getAttachmentsPluginUI(options: {
+    OBJ_NAME: string;
+    REF_SER: string;
+    REF_ID: string;
+    UI?: string;
+  }): HTMLElement | null;
+  /** The element in which the user adds documents to a record. */
+  addAttachment(objName: string, refSer: string, refId: string): HTMLElement | null;
+  /** Lets the user add documents to the content library. The named method of the caller hears of each. */
+  saveDocInContentLibrary<Method extends string>(
+    caller: Record<Method, (document: LibraryDocument) => void>,
+    method: Method,
+    configuration?: { objName?: string; title?: string; refId?: string; refSer?: string; docLinkOpt?: string },
+  ): Promise<void>;
+  /** Hands a file to the user: to the device's downloads, or to the browser. Without a type it is a spreadsheet. */
+  exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<void>;
+  /** Offers an address as a download of the browser. */
+  downloadURI(address: string, fileName: string): void;
+  /** Brings documents to the device, one after another from the end of the list, and empties it. It always calls back. */
+  downloadInBatch(list: { DOC_ID: string; FILE_NAME: string; DOC_TYPE: string }[], done?: () => void): void;
+  previewMultipleDocuments(contents: object[]): Promise<void>;
+}
+export interface LibraryDocument {
+  ACTION: string;
+  DOC_ID: string;
+  DOC_TYPE: string;
+  FILE_NAME: string;
+  FILE_TYPE: string;
+  /** Address of a picture's data. */
+  FILE_URL?: string;
+}
+
+/** Services of the device. */
+interface DeviceFunctions {
   checkNetwork(answer: (isGood: boolean) => void): void;
+  /** Without a position `failed` hears why, in words for the user. */
+  getCurrentLatLongPosition(
+    answer: (position: { latitude: number; longitude: number }) => void,
+    failed?: (reason: string) => void,
+  ): void;
+  /** False where the device hears nothing. */
+  hasSpeech(): Promise<boolean>;
+  /** Resolves to what the user has said; rejects with the recogniser's own text. A second call ends the first one. */
+  listenToSpeech(): Promise<string>;
+  stopListening(): Promise<void>;
+}
+
+/** Keeps entered work on the device until the server has it: it outlives the page, the app and the session. */
+interface WorkFunctions {
+  /** Rejects when the device has no room for it. */
+  keepWork(name: string, work: unknown): Promise<void>;
+  /** Null when nothing is kept under the name. Work belongs to its user and site. */
+  findWork<Work>(name: string): Promise<Work | null>;
+  dropWork(name: string): Promise<void>;
+}
+
+/** For components that show the form of a transaction. */
+interface TransactionFunctions {
+  /** Values that an object's own script works out on the device when a field changes; none where it has no script. */
+  runLocalItemChange(change: LocalChange): Promise<Record<string, string>>;
+  processSelection: {
+    /** Finds the text that is selected in the shown document, and the label before it. Null when none is selected. */
+    getLabelForSelection(isWholeLine: boolean, answer: (selection: SelectedText | null) => void): void;
+  };
+}
+export interface LocalChange {
+  objName: string;
+  formNo: number;
+  /** Counts the rows of the form from 1. */
+  domId?: number;
+  field: string;
+  value: string;
+  before?: string;
+  /** All values of the row. */
+  values: Record<string, string>;
+}
+export interface SelectedText {
+  Text: string;
+  /** Text between the start of the line, or the value before it, and the selection. */
+  Label: string;
+  /** Place of the label in the document's text. */
+  LabelPosition: number;
+  /** The whole line, and the part of it that begins with the selection. */
+  all_text: string;
+  all_text_val: string;
 }
 
 export interface PageQuestion {
   /** Path below /tarvex/. */
   servlet: string;
   parameters?: Record<string, string>;
+  /** Parameters that travel in the address, those of a POST too. */
+  query?: Record<string, string>;
   method?: 'GET' | 'POST' | 'DELETE';
   /** Travels in the body as JSON. */
   json?: unknown;
+  /** Travels as a form with files. */
+  form?: FormData;
+  /**
+   * Names a save, as `randomStr`. The suite takes the same save only once: one that comes again gets the first answer.
+   */
+  reference?: string;
   quiet?: boolean;
   signal?: AbortSignal;
+}
+
+/** What a list of records is narrowed by when it opens. */
+export interface ListQuery {
+  /** Filters in the language of `filters.ts`; empty for all records. */
+  expression: string;
+  /** Search arguments of the object. */
+  given: readonly FeedArgument[];
 }
 
 /** A data model, cut by some of its parameters. */

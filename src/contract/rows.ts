@@ -136,12 +136,12 @@ export function readFieldId(text: string): FieldId | null {
 }
 
 /**
- * Everything a row holds, by field id, as a step of an editor sends it beside its own parameters. Fields of several
- * values hold them joined by "~~", and send them joined by ",". In a long text the user means what he has written.
+ * Everything a row holds, by field id, as a step of an editor sends it beside its own parameters. Hidden fields hold
+ * several values joined by "~~", and send them joined by ",". In a field that shows, "~~" is what the user has typed.
  */
 export function writeFieldParameters(
   row: TransactionRow,
-  isLongText: (name: string) => boolean = () => false,
+  isHidden: (name: string) => boolean = () => false,
 ): [string, string][] {
   const { formNo, domId, state, values } = row;
   const marks = state && {
@@ -154,7 +154,7 @@ export function writeFieldParameters(
     .filter(([name]) => !name.includes('~'))
     .map(([name, value]) => [
       writeFieldId({ formNo, domId, name }),
-      isLongText(name) ? value : value.replaceAll('~~', ','),
+      isHidden(name) ? value.replaceAll('~~', ',') : value,
     ]);
 }
 

@@ -1,5 +1,5 @@
 import { defineScreen, VeltoGlobal } from '../base/index.ts';
-import { claimLaidAside, takeUp } from './session/laid-aside.ts';
+import { claimLaidAside, takeUp } from './transaction/laid-aside.ts';
 
 export function contribute(): void {
   defineScreen('editor', () => import('./screen/index.ts').then(({ openEditor }) => openEditor));

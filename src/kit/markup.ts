@@ -1,50 +1,7 @@
+import { loadPurifier, wordsOf } from '../base/index.ts';
 import { h } from './elements.ts';
 
-export type Purify = (markup: string) => DocumentFragment;
-
-const fields = ['input', 'textarea', 'select', 'button'];
-const rules = {
-  RETURN_DOM_FRAGMENT: true as const,
-  // What asks or restyles would pass for the app itself.
-  FORBID_TAGS: ['form', 'dialog', 'style', ...fields],
-  // Nor may it carry the ids that the app and its pages look for: they get a beginning of their own.
-  SANITIZE_NAMED_PROPS: true,
-};
-const ownIds = 'user-content-';
-/** The name or id that an element had in markup from outside. */
-export const givenName = (name: string): string => name.replace(ownIds, '');
-export const ownName = (name: string): string => ownIds + name;
-
-/**
- * The one way by which markup from outside gets into the page: without anything that runs, or that takes the place of
- * the app. Who draws many rows gets it once, before the first of them. A page that the suite lets the user fill in, a
- * survey for instance, keeps its fields; whoever shows it reads them.
- */
-export async function loadPurifier(withFields = false): Promise<Purify> {
-  const { default: purifier } = await import('dompurify');
-  const forbidden = rules.FORBID_TAGS.filter((tag) => !withFields || !fields.includes(tag));
-  return (markup) => {
-    const clean = purifier.sanitize(markup, { ...rules, FORBID_TAGS: forbidden })!;
-    // The app goes on behind whatever a link leads to.
-    for (const link of clean.querySelectorAll('a[href]:not([href^="#"])')) {
-      link.setAttribute('target', '_blank');
-      link.setAttribute('rel', 'noopener');
-    }
-    for (const link of clean.querySelectorAll('a[href^="#"]'))
-      link.setAttribute('href', link.getAttribute('href')!.replace('#', `#${ownIds}`));
-    for (const label of clean.querySelectorAll('label')) if (label.htmlFor) label.htmlFor = ownName(label.htmlFor);
-    for (const element of clean.querySelectorAll<HTMLElement>('[style]')) element.style.position = '';
-    return clean;
-  };
-}
-
-/** The words alone, for those who cannot wait until the network brings the part that cleans markup. */
-export const wordsOf: Purify = (markup) => {
-  const words = document.createDocumentFragment();
-  const { body } = new DOMParser().parseFromString(markup.replaceAll('<', ' <'), 'text/html');
-  words.append(body.textContent ?? '');
-  return words;
-};
+export { givenName, loadPurifier, ownName, wordsOf, type Purify } from '../base/index.ts';
 
 export async function showMarkup(element: HTMLElement, markup: string): Promise<void> {
   const purify = await loadPurifier().catch(() => wordsOf);

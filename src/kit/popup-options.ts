@@ -1,41 +1,52 @@
-import { h } from './elements.ts';
+import { h, icon } from './elements.ts';
 import { VeltoPopupPanel } from './popup.ts';
 import { Panel } from './widget.ts';
 
-/** Options to choose from. */
-export class PopupOptions extends VeltoPopupPanel {
-  /** Option texts in the order in which they show. */
-  options: string[] = [];
-  /** Further style names by option. */
-  readonly optionStyles = new Map<string, string>();
-  readonly values = new Map<string, unknown>();
-  containerStyle = '';
-  labelStyle = 'optionLabel';
-  title = '';
-  private readonly list = new Panel(h('div'));
+/** One option of a menu. */
+export interface Choice {
+  title: string;
+  /** Runs after the menu has closed. */
+  run(): unknown;
+  /** Path of a picture in front of the title, as `icon()` draws it. */
+  picture?: string;
+  /** Path of a picture behind the title of the option that holds now. */
+  mark?: string;
+  isDisabled?: boolean;
+  /** Id of its button, where the suite's pages look for one. */
+  id?: string;
+}
 
-  constructor(private readonly onChoice: (option: string, value: unknown) => void) {
+/** A menu. `offerOptions` of `src/widgets` opens one in a single call. */
+export class PopupOptions extends VeltoPopupPanel {
+  title = '';
+  private readonly choices: Choice[] = [];
+  readonly list = new Panel(h('div', { class: 'option-list' }));
+
+  constructor(private readonly onChoice: (choice: Choice) => void) {
     super();
     this.setContent(this.list);
   }
 
-  put(option: string, value: unknown): void {
-    this.values.set(option, value);
+  put(...choices: Choice[]): void {
+    this.choices.push(...choices);
     this.updateCont();
   }
 
   /** Builds the list anew. */
   updateCont(): void {
     const heading = this.title ? [h('div', { class: 'option-title' }, this.title)] : [];
-    const options = this.options.map((option) => {
-      const style = `${this.labelStyle} ${this.optionStyles.get(option) ?? ''}`;
-      const choose = () => this.onChoice(option, this.values.get(option));
-      const id = `PopupOptions_updateCont_${option}`;
-      return h(
-        'div',
-        { class: this.containerStyle },
-        h('button', { type: 'button', id, class: style, onclick: choose }, option),
-      );
+    const options = this.choices.map((choice) => {
+      const { title, picture, mark, isDisabled, id = `PopupOptions_updateCont_${title}` } = choice;
+      const attributes = {
+        type: 'button',
+        class: 'optionLabel',
+        id,
+        disabled: isDisabled,
+        'aria-current': mark && 'true',
+        onclick: () => this.onChoice(choice),
+      };
+      const draw = (path?: string) => (path ? [icon(path)] : []);
+      return h('button', attributes, ...draw(picture), title, ...draw(mark));
     });
     this.list.element.replaceChildren(...heading, ...options);
   }

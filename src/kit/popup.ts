@@ -1,7 +1,9 @@
-import { Events } from '../base/index.ts';
+import { Events, getWorkplace, onPressOutside, popupNews } from '../base/index.ts';
 import { h } from './elements.ts';
 import './kit.css';
-import { Panel, Slot, type Widget, type WidgetLike } from './widget.ts';
+import { Panel, Slot, type WidgetLike } from './widget.ts';
+
+export { getWorkplace, popupNews } from '../base/index.ts';
 
 export interface PopupSettings {
   /** Style classes of the popup. */
@@ -10,18 +12,14 @@ export interface PopupSettings {
   glass?: string;
 }
 
-/** Tells of every dialog that opens or closes, so that alerts and the busy indicator can stay on top. */
-export const popupNews = new Events<{ show: Widget; hide: Widget }>();
-
-/** The dialog in front, or the page. The browser blocks everything outside it. */
-export const getWorkplace = () =>
-  [...document.querySelectorAll<HTMLElement>('dialog:modal:not(#customAlertBox)')].at(-1) ?? document.body;
-
 /**
  * Floats over the page, in its middle unless it is given another place. The browser lays it over what opened before.
+ * It is disposed when it hides.
  */
 export class Popup extends Panel<HTMLDialogElement> {
   readonly events = new Events<{ hide: Popup }>();
+  /** The popup may show again after it has hidden. Its owner disposes it. */
+  isReused = false;
   private focusBefore: Element | null = null;
 
   constructor(
@@ -77,6 +75,7 @@ export class Popup extends Panel<HTMLDialogElement> {
     if (hadFocus) (this.focusBefore as HTMLElement | null)?.focus({ preventScroll: true });
     popupNews.emit('hide', this);
     this.events.emit('hide', this);
+    if (!this.isReused) this.dispose();
   }
 
   /** Puts the popup at a place of the window, moved as far as it takes to stand clear of its edges. */
@@ -110,16 +109,7 @@ export class DialogPopup extends Popup {
   /** With `autoHide` a click outside the popup closes it, and has no other effect. */
   constructor(settings: PopupSettings, autoHide: boolean) {
     super(settings, autoHide || Boolean(settings.glass));
-    if (!autoHide) return;
-    const { element } = this;
-    const isOutside = ({ target, clientX, clientY }: MouseEvent) => {
-      const { left, right, top, bottom } = element.getBoundingClientRect();
-      return target === element && (clientX < left || clientX > right || clientY < top || clientY > bottom);
-    };
-    // Selecting a text and letting go outside is no click outside.
-    let pressed = false;
-    element.addEventListener('pointerdown', (event) => (pressed = isOutside(event)));
-    element.addEventListener('click', (event) => pressed && isOutside(event) && this.hide());
+    if (autoHide) onPressOutside(this.element, () => this.hide());
   }
 
   static hideAll(): void {

@@ -1,5 +1,6 @@
 import { loadPurifier, ownName } from './markup.ts';
 import { runCalls, type PageFunction } from './page-calls.ts';
+import { actAsButton } from './touch.ts';
 import { Panel } from './widget.ts';
 
 /**
@@ -45,21 +46,9 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
     return purify(body.innerHTML);
   }
 
-  /** What is pressed by a finger can be pressed by keys. */
-  private makePressable(element: HTMLElement): void {
-    if (element.matches('a, button, input, select, textarea, label')) return;
-    element.tabIndex = 0;
-    element.role ??= 'button';
-    element.addEventListener('keydown', (event) => {
-      if (event.target !== element || !['Enter', ' '].includes(event.key)) return;
-      event.preventDefault();
-      element.click();
-    });
-  }
-
   private readonly heard = new Set<string>();
   private follow(part: HTMLElement): void {
-    for (const element of part.querySelectorAll<HTMLElement>('[data-onclick]')) this.makePressable(element);
+    for (const element of part.querySelectorAll<HTMLElement>('[data-onclick]')) actAsButton(element);
     for (const element of part.querySelectorAll<HTMLElement>('*'))
       for (const mark of Object.keys(element.dataset)) {
         const name = mark.slice(2);

@@ -1,15 +1,19 @@
 import { h } from './elements.ts';
 import { Widget, widgetOf, type WidgetLike } from './widget.ts';
 
-/** Makes a plain element a button for the keyboard and for screen readers. */
-function actAsButton(element: HTMLElement): void {
-  if (element.matches('a[href], button, input, select, textarea')) return;
+/**
+ * Makes a plain element a button: the keyboard reaches it, Enter and Space click it, and screen readers call it one.
+ * Real buttons, links and fields stay as they are.
+ */
+export function actAsButton(element: HTMLElement | SVGElement): void {
+  if (element.matches('a[href], button, input, select, textarea, label')) return;
   element.role ??= 'button';
   if (!element.hasAttribute('tabindex')) element.tabIndex = 0;
   element.addEventListener('keydown', (event) => {
-    if (event.target !== element || (event.key !== 'Enter' && event.key !== ' ')) return;
+    const { key, target } = event as KeyboardEvent;
+    if (target !== element || (key !== 'Enter' && key !== ' ')) return;
     event.preventDefault();
-    element.click();
+    element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   });
 }
 

@@ -37,7 +37,7 @@ export function suiteAddress(servlet: string, parameters: Parameters = {}): stri
 
 function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
   const { servlet, parameters = {}, form, json, method = form || json ? 'POST' : 'GET', ...options } = question;
-  const inBody = method === 'POST' && !form && !json;
+  const inBody = method === 'POST' && !form && !json && !options.carry;
   // The time in the address keeps caches from answering.
   const inAddress = method === 'GET' ? { dummyInt: dummyInt(), ...parameters } : parameters;
   const request = new VeltoRequestBuilder(method, suiteAddress(servlet, inBody ? {} : inAddress), {

@@ -9,7 +9,7 @@ import {
 } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
 import { SuiteFailure } from './failure.ts';
 
 /** So long, in milliseconds, the outcome of a search counts, so that not every request waits for the device. */
@@ -33,11 +33,6 @@ export const isPositionWanted = (): boolean =>
 
 const sixDecimals = (degrees: number) => String(Number(degrees.toFixed(6)));
 
-function keep(key: string, value: string): void {
-  VeltoStorage.addGlobalKey(key);
-  VeltoStorage.setItem(key, value).catch((error) => writeTraceLog(`${key} is not kept: ${messageOf(error)}`));
-}
-
 async function readPosition(): Promise<void> {
   const { latitude, longitude, place, accuracy } = await nativeShell.position();
   if (!Number.isFinite(latitude) || !Number.isFinite(longitude)) throw new Error('no coordinates');
@@ -46,9 +41,9 @@ async function readPosition(): Promise<void> {
   VeltoConstants.geoPosAccuracy = accuracy;
   VeltoConstants.geoPosStatus = true;
   foundAt = performance.now();
-  keep('CURRENT_GEO_POS', VeltoConstants.currentGeoPos);
-  keep('CURRENT_GEO_POS_NAME', VeltoConstants.currentGeoPosName);
-  keep('GEOPOS_ACCURACY', VeltoConstants.geoPosAccuracy);
+  void deviceValue('CURRENT_GEO_POS').keep(VeltoConstants.currentGeoPos);
+  void deviceValue('CURRENT_GEO_POS_NAME').keep(VeltoConstants.currentGeoPosName);
+  void deviceValue('GEOPOS_ACCURACY').keep(VeltoConstants.geoPosAccuracy);
 }
 
 /**

@@ -12,6 +12,8 @@ import { findPosition, goesOnWithoutPosition, goOnQuietly, isPositionWanted } fr
 export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> {
   /** Nobody waits for the answer: no busy indicator and no question to the user. Who asks hears what went wrong. */
   quiet?: boolean;
+  /** Takes the request to the server in another way than the page's own. A large file leaves by the device's. */
+  carry?: (address: string) => Promise<Answer>;
   /** Ends the request. Nobody is told. */
   signal?: AbortSignal;
   /** Asking twice does no harm. Such a request ends after three minutes; a GET always does. */
@@ -107,17 +109,18 @@ export class VeltoRequestBuilder {
 
   private async exchange(body?: string | FormData, isRepeat = false): Promise<Answer> {
     this.setBusy(true);
-    const { quiet, signal, isRepeatable = this.method === 'GET' } = this.options;
+    const { quiet, carry, signal, isRepeatable = this.method === 'GET' } = this.options;
     const session = currentSession();
     // An invalid address throws here, or it would be reported as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
     const ask = async () => {
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
+      if (carry) return carry(href);
       const limit = signal ?? (isRepeatable ? AbortSignal.timeout(patience) : undefined);
       return plainRequest(this.method, href, { ...this.options, body, signal: limit });
     };
     const answer = await ask().catch((error) => {
-      if (error instanceof SuiteFailure) throw error;
+      if (carry || error instanceof SuiteFailure) throw error;
       writeLog(`No answer from the server: ${messageOf(error)}`);
       return null;
     });

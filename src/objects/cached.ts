@@ -7,10 +7,9 @@ import {
   perSession,
   VeltoConstants,
   VeltoGlobal,
-  writeLog,
 } from '../base/index.ts';
 import { askSuite, isOffline, SuiteFailure, type SuiteQuestion } from '../net/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { userCopy } from '../storage/index.ts';
 
 export const wizardServlet = 'RIAWizardHandlerServlet';
 export const requestServlet = 'WEBQXTRIARequestHandlerServlet';
@@ -40,20 +39,14 @@ export interface CachedQuestion extends SuiteQuestion {
 const answered = perSession(() => new Set<string>());
 
 /** The empty text when nothing is cached. */
-export const findCached = async (name: string): Promise<string> =>
-  checkNull(await VeltoStorage.getItem(cacheKey(name)));
+export const findCached = async (name: string): Promise<string> => checkNull(await userCopy(cacheKey(name)).read());
 
 /** Caches an answer. When the device is full, the app works on and asks the server again next time. */
 export async function keepCached(name: string, text: string): Promise<void> {
   const key = cacheKey(name);
   const session = answered();
-  try {
-    await VeltoStorage.setItem(key, text);
-    session.add(key);
-  } catch (error) {
-    session.delete(key);
-    writeLog(`${name} is not kept on this device: ${messageOf(error)}`);
-  }
+  if (await userCopy(key).keep(text)) session.add(key);
+  else session.delete(key);
 }
 
 /** Makes `askCached` ask the server again, after a change that the cached answer does not show. */

@@ -2,7 +2,9 @@ import { checkNull, debugLog, messageOf, VeltoGlobal } from '../base/index.ts';
 import { h, VeltoLoadingPanel } from '../kit/index.ts';
 import { getHostUrl } from '../net/index.ts';
 import { rawStore } from '../storage/index.ts';
-import { uploader } from './uploader/index.ts';
+import { whileSendingFiles } from './holds.ts';
+import { offlineNews } from './news.ts';
+import { uploader, type RefusedFile } from './uploader/index.ts';
 
 /** Web-storage key of the attachments that an editor has cached for its transaction. */
 export const attachmentsKey = (dataKey: string): string => `${dataKey}_ATTACH_CACHING_IDS`;
@@ -34,6 +36,22 @@ export function forgetAttachments(dataKey: string, more: string[] = []): void {
   const ids = [...new Set([...more, ...cachedAttachments(dataKey)])];
   rawStore.remove(attachmentsKey(dataKey));
   if (ids.length) uploader.drop(ids).catch((error) => debugLog(`forgetAttachments: ${messageOf(error)}`));
+}
+
+/** Files that the server has refused. */
+export const listRefusedFiles = (): Promise<RefusedFile[]> => uploader.listRefused();
+
+/** Deletes a file that the server has refused. */
+export async function removeRefusedFile({ id }: RefusedFile): Promise<void> {
+  await uploader.remove(id);
+  await tellFiles();
+}
+
+const tellFiles = async () => offlineNews.emit('files', await listRefusedFiles());
+
+/** Sends the files that wait by themselves. Those that were refused go again when the user asks for it. */
+export async function sendLooseFiles(isAsked: boolean): Promise<void> {
+  await whileSendingFiles(() => uploader.uploadLoose(isAsked)).finally(tellFiles);
 }
 
 const waits: { text: string; leave?: () => void }[] = [];
@@ -68,22 +86,36 @@ export interface AttachmentSync {
   offerLater?: boolean;
   /** Caching ids that are known beside those under the key. */
   more?: string[];
+  /** Nobody waits for it, so that no question may come. */
+  isAutomatic?: boolean;
 }
 
 /**
- * Sends the attachments that are listed under a key of web storage; they leave the list when they have arrived.
- * False when the user goes on without them.
+ * Sends the attachments that are listed under a key of web storage. Afterwards they are no longer listed: one that has
+ * not arrived waits by itself. False when the user goes on without them.
  */
 export async function syncAttachment(
   key: string,
-  { hideProgress, offerLater, more = [] }: AttachmentSync = {},
+  { more = [], isAutomatic = false, ...told }: AttachmentSync = {},
 ): Promise<boolean> {
   const ids = [...new Set([...more, ...idsUnder(key)])];
   if (!ids.length) return true;
-  const sent = uploader.upload(ids, getHostUrl()).then(() => {
+  const send = async () => {
+    await uploader.upload(ids, getHostUrl(), !isAutomatic).finally(tellFiles);
     rawStore.updateList(key, (listed) => listed.filter((id) => !ids.includes(id)));
-    return true;
-  });
+  };
+  return whileSendingAttachments(send(), told);
+}
+
+/** Sends the files that wait by themselves, because the user asks for it. False when he goes on without them. */
+export const syncLooseAttachments = (): Promise<boolean> =>
+  whileSendingAttachments(sendLooseFiles(true), { offerLater: true });
+
+async function whileSendingAttachments(
+  sending: Promise<void>,
+  { hideProgress, offerLater }: Pick<AttachmentSync, 'hideProgress' | 'offerLater'>,
+): Promise<boolean> {
+  const sent = sending.then(() => true);
   if (hideProgress) return sent;
   let leave = () => {};
   const later = new Promise<boolean>((resolve) => (leave = () => resolve(false)));

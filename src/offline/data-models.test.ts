@@ -48,18 +48,18 @@ test.each([
   },
 );
 
-test('a record that was just saved is found among those on the device', async () => {
+test('a record that was just saved is found among those on the device, which are not fetched again', async () => {
   await offline.setUpDataModels();
-  const [first] = suite.company.records.get('customer')!;
-  const added = structuredClone(first!);
-  Object.assign(added[0]!, { dbId: 'C9' }).values.cust_code = 'C9';
-  suite.company.records.get('customer')!.push(added);
-  const isFound = async () => rowsOf(await offline.getDataModelData('customer')).some(({ id }) => id === 'C9');
-  expect(await isFound()).toBe(false);
-  await offline.followSavedRecord('sales_order');
-  expect(await isFound()).toBe(false);
-  await offline.followSavedRecord('customer');
-  expect(await isFound()).toBe(true);
+  const find = async (key: string) => rowsOf(await offline.getDataModelData('customer')).filter(({ id }) => id === key);
+  const before = (await find('C1001'))[0]!;
+  const fetched = downloads().length;
+  await offline.followSavedRecord('customer', 'C9', { cust_name: 'A "new" {one}', city: 'Pune' });
+  expect(await find('C9')).toMatchObject([{ cust_code: 'C9', value: 'A "new" {one}', cust_name: 'A "new" {one}' }]);
+  for (const cust_name of ['Brace } \\" Ltd', 'Renamed'])
+    await offline.followSavedRecord('customer', 'C1001', { cust_name });
+  expect(await find('C1001')).toEqual([{ ...before, cust_name: 'Renamed', value: 'Renamed' }]);
+  expect(await find('C9')).toHaveLength(1);
+  expect(downloads()).toHaveLength(fetched);
 });
 
 test('explorer and favourites open again however a set-up ends', async () => {

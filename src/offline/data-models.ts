@@ -19,12 +19,14 @@ import {
   readDataModelPaths,
   readPophelpAnswer,
   type DataModelDetails,
+  type RowValues,
 } from '../contract/index.ts';
 import { askSuite, isOffline } from '../net/index.ts';
 import { rawStore, VeltoStorage } from '../storage/index.ts';
 import { tellWebStorage } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { findObject } from './object-details.ts';
+import { putRow } from './saved-row.ts';
 
 const isOnPhone = () => {
   const state = VeltoGlobal.getInstance();
@@ -79,6 +81,7 @@ const copies = {
       writeTraceLog(`${file} is not kept: ${messageOf(error)}`);
       unkept().set(name, text);
     }
+    offlineNews.emit('dataModel', name);
   },
 };
 
@@ -319,10 +322,19 @@ export async function updateDirtyDataModel(objName: string): Promise<void> {
   );
 }
 
-/** Look-ups on the device find a record that was just saved. Nobody waits for that. */
-export async function followSavedRecord(objName: string): Promise<void> {
-  const hasModel = [...known().values()].some(({ dataModelName }) => nameOfFile(dataModelName) === objName);
-  if (!hasModel || isOffline()) return;
+/**
+ * Look-ups on the device find a record that was just saved, with the values that its first form has. The server's own
+ * columns come when the data model expires. Nobody waits for that.
+ */
+export async function followSavedRecord(objName: string, key: string, values: RowValues): Promise<void> {
+  const details = [...known().values()].find(({ dataModelName }) => nameOfFile(dataModelName) === objName);
+  if (!details) return;
+  const text = await copies.read(objName);
+  const changed = text && putRow(text, key, values);
+  if (changed) await copies.write(`${objName}.${(details.format || 'JSON').toLowerCase()}`, changed);
+  if (isOffline()) return;
   await updateDirtyDataModel(objName);
-  await getDataModelData(objName, '', '', true).catch((error) => debugLog(`${objName}: ${messageOf(error)}`));
+  // Rows of another form are the server's to write.
+  if (text && !changed)
+    await getDataModelData(objName, '', '', true).catch((error) => debugLog(`${objName}: ${messageOf(error)}`));
 }

@@ -6,6 +6,7 @@ const held = new Map<string, () => void>();
 
 const lockOf = (offlineId: string) => `Velto transaction ${offlineId}`;
 const syncLock = 'Velto sync';
+const filesLock = 'Velto files';
 
 /** Browsers have locks on pages with https only. Elsewhere a page sees just its own editors. */
 const locks = (): LockManager | undefined => navigator.locks;
@@ -43,8 +44,12 @@ export async function listHeld(): Promise<Set<string>> {
   return new Set([...held.keys(), ...elsewhere]);
 }
 
-/** One page at a time sends what waits. Rejects when the signal comes first. */
+/** One page at a time sends transactions. Rejects when the signal comes first. */
 export const whileSending = async (signal: AbortSignal, work: () => Promise<void>): Promise<void> =>
   locks() ? locks()!.request(syncLock, { signal }, work) : work();
+
+/** The same for files that wait by themselves. No transaction waits for them. */
+export const whileSendingFiles = async (work: () => Promise<void>): Promise<void> =>
+  locks() ? locks()!.request(filesLock, work) : work();
 
 export const isSendingAnywhere = async (): Promise<boolean> => (await namesOfLocks()).includes(syncLock);

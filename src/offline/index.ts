@@ -1,17 +1,17 @@
-export { addCachingKeyToLocalStorage, syncAttachment } from './attachments.ts';
+export { addCachingKeyToLocalStorage, listRefusedFiles, removeRefusedFile, syncAttachment } from './attachments.ts';
 export * from './data-models.ts';
 export {
   belongsToWaiting,
   connectionPrefix,
   listKept,
   listStranded,
+  objTypeOf,
   readKeptForms,
   registerServers,
   takeOver,
   tellPages,
   type KeptTransaction,
 } from './kept.ts';
-export { whileSending } from './holds.ts';
 export * from './news.ts';
 export { registerObjectDetails, type ObjectDetails } from './object-details.ts';
 export * from './qr-code.ts';
@@ -20,4 +20,4 @@ export { findKept, syncTodaysDashboard, visitObject, writeOfflineDataToFile } fr
 export * from './scope-data.ts';
 export { joinForms, MVeltoOffline, type FormTexts } from './transaction.ts';
 export * from './sync.ts';
-export { registerAttachmentUploader, type AttachmentUploader } from './uploader/index.ts';
+export { registerAttachmentUploader, type AttachmentUploader, type RefusedFile } from './uploader/index.ts';

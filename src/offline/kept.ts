@@ -22,6 +22,8 @@ export interface KeptTransaction {
   localId: string;
   /** The server takes it once under this id, however often it is sent. */
   offlineId: string;
+  /** Type letter of the object, which tells the editor that opens it again. */
+  objType?: string;
   /** Caching ids of its attachments. */
   attachments: string[];
   /** Goes up with every save, so that a sync doesn't remove what was changed after it was sent. */
@@ -107,6 +109,10 @@ export async function listKept(): Promise<KeptTransaction[]> {
   const all = placesBehind(0);
   return (await database()).getAllFromIndex('kept', 'owner', all);
 }
+
+/** "S" for a survey, "W" for a wizard. Earlier versions noted it in web storage only, which may have lost it. */
+export const objTypeOf = ({ objName, objType }: KeptTransaction): string =>
+  (objType || rawStore.get(`${objName}_OFFLINE-OBJTYPE`) || 'T').toUpperCase();
 
 let findServers = async (): Promise<string[]> => [];
 

@@ -3,6 +3,7 @@ import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { recordsOf } from '../../server/company/index.ts';
 import { defineScreen, getRandomNumber, VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { SuiteFailure } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { rawStore } from '../storage/index.ts';
 import * as offline from './index.ts';
@@ -155,6 +156,8 @@ describe('a sync run', () => {
     await offline.networkFoundAndSync('TRUE');
     const refused = ['Customer is not known. Please correct it under Order.', ''];
     expect([await waiting(), arrived()]).toEqual([refused, ['trip 1']]);
+    // The user may be typing.
+    expect(VeltoAlertBox.getInstance().showAlert).not.toHaveBeenCalled();
     await offline.networkFoundAndSync('true');
     expect(await waiting()).toEqual(refused);
     await offline.performOfflineDelete((await offline.listKept())[0]!);
@@ -240,21 +243,43 @@ describe('a sync run', () => {
   });
 
   test('sends the attachments before the transaction leaves the device', async () => {
-    const upload = vi.fn().mockRejectedValueOnce(new Error('The file is too large.')).mockResolvedValue(undefined);
-    offline.registerAttachmentUploader(upload);
+    const upload = vi.fn().mockRejectedValueOnce(new SuiteFailure('network')).mockResolvedValue(undefined);
+    offline.registerAttachmentUploader({ upload });
     const editor = enter('trip 1');
     for (const id of ['#1', '#2', '#1', null]) offline.addCachingKeyToLocalStorage(id, 'sales_order', editor.editorId);
     await keep(editor);
     // Web storage loses its last seconds when the app is killed.
     localStorage.clear();
-    expect(await ending(offline.sync())).toBe('attachments');
-    expect(await waiting()).toEqual(['The file is too large.']);
+    expect(await ending(offline.sync())).toBe('unanswered');
+    expect(await waiting()).toEqual(['']);
     expect(await ending(offline.sync())).toBe(1);
     expect(upload.mock.calls.map(([ids]) => ids)).toEqual([
       ['#1', '#2'],
       ['#1', '#2'],
     ]);
     expect(arrived()).toEqual(['trip 1']);
+  });
+
+  test('sends the files of saved records, though a transaction is refused', async () => {
+    const uploadLoose = vi.fn().mockResolvedValue(undefined);
+    offline.registerAttachmentUploader({ uploadLoose });
+    await saveOrder('trip 1', 'nobody');
+    expect(await ending(offline.sync())).toBe('refused');
+    await offline.networkFoundAndSync('true');
+    await vi.waitFor(() => expect(uploadLoose.mock.calls).toEqual([[true], [false]]));
+    offline.registerAttachmentUploader({ uploadLoose: async () => {} });
+  });
+
+  test('begins again by itself when the server failed just as the network returned', async () => {
+    await saveOrder('trip 1');
+    suite.try('status500');
+    const later = vi.spyOn(window, 'setTimeout');
+    await offline.networkFoundAndSync('true');
+    expect(arrived()).toEqual([]);
+    const [again] = later.mock.calls.find(([, pause]) => pause === 30_000)!;
+    later.mockRestore();
+    (again as () => void)();
+    await vi.waitFor(() => expect(arrived()).toEqual(['trip 1']));
   });
 });
 

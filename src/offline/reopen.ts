@@ -1,9 +1,8 @@
 import { openScreen, VeltoGlobal } from '../base/index.ts';
 import { MenuEntry } from '../contract/index.ts';
-import { rawStore } from '../storage/index.ts';
 import { forgetAttachments } from './attachments.ts';
 import { hold, isHeldHere, isSendingAnywhere, release } from './holds.ts';
-import { readKeptForms, type KeptTransaction } from './kept.ts';
+import { objTypeOf, readKeptForms, type KeptTransaction } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { MVeltoOffline } from './transaction.ts';
 
@@ -14,11 +13,11 @@ async function open(kept: KeptTransaction, title: string): Promise<void> {
   // Another page of the app may have sent it.
   if (!forms.size) throw new Error('This is no longer on the device. It was sent or deleted.');
   const isOfflineEnabled = String(!VeltoGlobal.getInstance().isHostedMode());
-  const objType = rawStore.get(`${objName}_OFFLINE-OBJTYPE`) || 'T';
+  const objType = objTypeOf(kept);
   const transaction = new MVeltoOffline(objName, dataKey.slice(objName.length), { ...kept, forms });
   const keyValues = transaction.getRows(1)[0]?.dbId;
   const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled, editMode: keyValues ? 'E' : 'A' });
-  if (objType.toUpperCase() === 'S') await openScreen('survey', entry, { kept: transaction });
+  if (objType === 'S') await openScreen('survey', entry, { kept: transaction });
   else await openScreen('editor', entry, { kept: transaction, keyValues, notice: failure });
 }
 

@@ -32,7 +32,8 @@ export function describe(transaction: MVeltoOffline, givenId: string | null = nu
   const dataKey = objName + editorId;
   const localId = localIdOf(transaction, givenId);
   const fileId = `${objName}@${localId}~SEP~${dataKey}`;
-  return { objName, dataKey, localId, fileId, attachments: cachedAttachments(dataKey), offlineId };
+  const objType = rawStore.get(`${objName}_OFFLINE-OBJTYPE`);
+  return { objName, objType, dataKey, localId, fileId, attachments: cachedAttachments(dataKey), offlineId };
 }
 
 /** Keeps a transaction for the sync run. It is safe once this has resolved; a rejection has kept nothing. */

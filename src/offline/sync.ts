@@ -3,6 +3,7 @@ import { readSyncVerdict, writeSentTransaction, type SyncVerdict } from '../cont
 import { VeltoAlertBox } from '../kit/index.ts';
 import {
   askSuite,
+  failureText,
   isNetworkPoor,
   isServerInReach,
   showServerErrors,
@@ -10,7 +11,17 @@ import {
   type TakeError,
 } from '../net/index.ts';
 import { NotSaved } from '../storage/index.ts';
-import { attachmentsKey, cachedAttachments, forgetAttachments, syncAttachment, whileSyncing } from './attachments.ts';
+import { AutomaticWork } from './again.ts';
+import {
+  attachmentsKey,
+  cachedAttachments,
+  forgetAttachments,
+  listRefusedFiles,
+  sendLooseFiles,
+  syncAttachment,
+  syncLooseAttachments,
+  whileSyncing,
+} from './attachments.ts';
 import { hold, isSendingAnywhere, release, whileSending } from './holds.ts';
 import {
   drop,
@@ -26,17 +37,17 @@ import {
 import { offlineNews } from './news.ts';
 import { describe, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
-import { looseAttachmentsKey } from './uploader/index.ts';
+import type { RefusedFile } from './uploader/index.ts';
 
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
 
 /**
- * A run has ended early: the transaction at its head was refused, its attachments were, or it got no answer. It waits,
- * like those behind it. The message is for the user; it is empty when he knows already.
+ * A run has ended early: the transaction at its head was refused or got no answer, or the user goes on without waiting
+ * for it. It waits, like those behind it. The message is for the user; it is empty when he knows already.
  */
 export class SyncStopped extends Error {
   constructor(
-    readonly reason: 'refused' | 'attachments' | 'unanswered',
+    readonly reason: 'refused' | 'unanswered' | 'postponed',
     message: string,
     /** Offline id of that transaction. */
     readonly offlineId = '',
@@ -51,8 +62,12 @@ interface SavingEditor {
   takeError: TakeError;
 }
 
+/** A run that the user has asked for, one that begins by itself, or another try of that. */
+type RunKind = 'asked' | 'automatic' | 'retried';
+
 interface Run {
   editor?: SavingEditor;
+  kind: RunKind;
   /** The user goes on without waiting for the rest. */
   signal: AbortSignal;
   /** Keys that the server has given what it took, by offline id. */
@@ -73,6 +88,7 @@ async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat =
       parameters: Object.fromEntries(writeSentTransaction({ ...kept, xml })),
       quiet: true,
       needsPosition: true,
+      isRepeatable: true,
       signal,
     });
     return readSyncVerdict(200, text, offlineId);
@@ -93,19 +109,18 @@ async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat =
   }
 }
 
-async function sendAttachments(kept: KeptTransaction): Promise<void> {
+/** A file that the server refuses holds up nothing: it waits by itself from then on. */
+async function sendAttachments(kept: KeptTransaction, { kind }: Run): Promise<void> {
   if (!kept.attachments.length && !cachedAttachments(kept.dataKey).length) return;
   offlineNews.emit('progress', 'Syncing attachment...');
+  const told = { offerLater: true, hideProgress: kind === 'retried', isAutomatic: kind !== 'asked' };
   try {
-    const arrived = await syncAttachment(attachmentsKey(kept.dataKey), { offerLater: true, more: kept.attachments });
-    if (arrived) return;
+    if (await syncAttachment(attachmentsKey(kept.dataKey), { ...told, more: kept.attachments })) return;
   } catch (error) {
-    if (!(error instanceof SuiteFailure)) {
-      await noteFailure(kept, messageOf(error));
-      throw new SyncStopped('attachments', messageOf(error), kept.offlineId);
-    }
+    const words = error instanceof SuiteFailure ? '' : messageOf(error);
+    throw new SyncStopped('unanswered', words, kept.offlineId);
   }
-  throw new SyncStopped('unanswered', '', kept.offlineId);
+  throw new SyncStopped('postponed', '', kept.offlineId);
 }
 
 /**
@@ -128,7 +143,7 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
     if (run.editor && !own) return null;
     throw new SyncStopped('refused', verdict.refusal, offlineId);
   }
-  await sendAttachments(kept);
+  await sendAttachments(kept, run);
   run.keys.set(offlineId, verdict.tranId);
   return xml;
 }
@@ -136,7 +151,7 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
 /** What the server has taken is removed at most this often, as that costs as much as several requests. */
 const dropPause = 250;
 
-async function runThrough(run: Run): Promise<void> {
+async function sendKept(run: Run): Promise<void> {
   const own = run.editor?.transaction;
   if (own && !own.isKept) return void (await send(withoutPlace(describe(own)), own.forms, run));
   const taken: KeptTransaction[] = [];
@@ -161,24 +176,37 @@ async function runThrough(run: Run): Promise<void> {
     await Promise.all([dropping, drop(...taken)]);
   }
   if (run.keys.size) offlineNews.emit('progress', 'Syncing data complete');
-  else await syncAttachment(looseAttachmentsKey());
+}
+
+/** A refused transaction holds back those behind it, but no files of records that the server has. */
+async function runThrough(run: Run): Promise<void> {
+  const refusal = await sendKept(run).catch((error) => {
+    if (error instanceof SyncStopped && error.reason === 'refused') return error;
+    throw error;
+  });
+  if (!run.editor && run.kind === 'asked')
+    await syncLooseAttachments().catch((error) => {
+      throw refusal ?? new SyncStopped('unanswered', failureText(error));
+    });
+  if (refusal) throw refusal;
 }
 
 /** Keys that the server has given what a run has brought it, by offline id. */
 export type SyncResult = ReadonlyMap<string, string>;
 
-async function runVisibly(editor?: SavingEditor): Promise<SyncResult> {
+async function execute(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
   const state = VeltoGlobal.getInstance();
   const leaving = new AbortController();
-  const run: Run = { editor, signal: leaving.signal, keys: new Map() };
+  const run: Run = { editor, kind, signal: leaving.signal, keys: new Map() };
   const work = () => whileSending(run.signal, () => runThrough(run));
   state.setSyncRunning(true);
   try {
-    await whileSyncing('Synchronising data', work, () => leaving.abort());
+    await (kind === 'retried' ? work() : whileSyncing('Synchronising data', work, () => leaving.abort()));
   } catch (error) {
     // The editor's own one has arrived. What has stopped the run after it is not the editor's matter.
     if (editor && run.keys.has(editor.transaction.offlineId)) return run.keys;
-    throw run.signal.aborted && !(error instanceof SyncStopped) ? new SyncStopped('unanswered', '') : error;
+    const isRefused = error instanceof SyncStopped && error.reason === 'refused';
+    throw run.signal.aborted && !isRefused ? new SyncStopped('postponed', '') : error;
   } finally {
     state.setSyncRunning(false);
   }
@@ -187,20 +215,30 @@ async function runVisibly(editor?: SavingEditor): Promise<SyncResult> {
 
 let lastRun: Promise<unknown> = Promise.resolve();
 
-function begin(editor?: SavingEditor): Promise<SyncResult> {
-  const begun = lastRun.then(() => runVisibly(editor));
+function begin(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
+  const begun = lastRun.then(() => execute(kind, editor));
   lastRun = begun.catch(() => {});
   return begun;
 }
 
 /** Sends what waits, in the order of saving. Rejects with a SyncStopped at the first that does not get through. */
-export const sync = (): Promise<SyncResult> => begin();
+export const sync = (): Promise<SyncResult> => begin('asked');
+
+const tellRefused = (files: RefusedFile[]) =>
+  VeltoAlertBox.getInstance().showAlert(
+    `${files.map(({ name, failure }) => `${name}: ${failure}`).join('\n')}\nThe sync screen keeps what was refused.`,
+    'Offline Data',
+  );
 
 /** The key that the server has given the editor's transaction; null when it has not got there. */
 async function sendOwn(editor: SavingEditor): Promise<string | null> {
   const { offlineId } = editor.transaction;
+  const refusedBefore = (await listRefusedFiles()).map(({ id }) => id);
   try {
-    return (await begin(editor)).get(offlineId) ?? null;
+    const key = (await begin('asked', editor)).get(offlineId) ?? null;
+    const refused = (await listRefusedFiles()).filter(({ id }) => !refusedBefore.includes(id));
+    if (refused.length) void tellRefused(refused);
+    return key;
   } catch (error) {
     if (!(error instanceof SyncStopped)) throw error;
     if (error.reason === 'refused' && error.offlineId === offlineId) throw new SuiteFailure('errors');
@@ -237,21 +275,32 @@ export const getOfflineTransCnt = async (): Promise<number> => (await listKept()
 export const getOfflineFailedTransCnt = async (): Promise<number> =>
   (await listKept()).filter(({ failure }) => failure).length;
 
-/** The network is back, as the native shell or the browser tells. What the server has refused holds up the run. */
-export async function networkFoundAndSync(isNetwork: string): Promise<void> {
-  const isWanted = equalsIgnoreCase(isNetwork, 'true') && equalsIgnoreCase(VeltoConstants.autoSync, 'Y');
-  if (!isWanted || VeltoGlobal.getInstance().isSyncRunning()) return;
+/** What the server has refused holds up every automatic run, until the user deals with it on the sync screen. */
+const automaticRun = new AutomaticWork(async (isRetry) => {
+  const isWanted = equalsIgnoreCase(VeltoConstants.autoSync, 'Y') && !VeltoGlobal.getInstance().isSyncRunning();
+  const waiting = isWanted ? await listKept() : [];
+  if (!waiting.length || waiting.some(({ failure }) => failure)) return true;
+  if (await isNetworkPoor()) return false;
   try {
-    if (await isNetworkPoor()) return;
-    const waiting = await listKept();
-    if (!waiting.length || waiting.some(({ failure }) => failure)) return;
-    debugLog(`onSuccess :: result : [${(await sync()).size}]`);
+    debugLog(`onSuccess :: result : [${(await begin(isRetry ? 'retried' : 'automatic')).size}]`);
+    return true;
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
-    // It may be days since he has saved it, and he is at something else now.
-    if (error instanceof SyncStopped && error.reason !== 'unanswered')
-      void VeltoAlertBox.getInstance().showAlert(error.message, 'Offline Data');
+    return error instanceof SyncStopped && error.reason !== 'unanswered';
   }
+});
+
+/** Files that wait by themselves go to the server whatever else waits. */
+const automaticFiles = new AutomaticWork(async () => {
+  await sendLooseFiles(false);
+  return true;
+});
+
+/** The network is back, as the native shell or the browser tells. */
+export async function networkFoundAndSync(isNetwork: string): Promise<void> {
+  if (!equalsIgnoreCase(isNetwork, 'true')) return;
+  await automaticRun.begin();
+  void automaticFiles.begin();
 }
 
 /** Some page of the app sends what waits: what it has just sent may be on the server already. */

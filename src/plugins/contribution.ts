@@ -7,26 +7,21 @@ import {
   type RecordReference,
 } from '../objects/index.ts';
 import { tellFailure } from '../net/index.ts';
-import { looseAttachmentsKey, registerAttachmentUploader } from '../offline/uploader/index.ts';
+import { registerAttachmentUploader } from '../offline/uploader/index.ts';
 import { mdiPaperclip } from '@mdi/js';
-import { appSurroundings } from './app-surroundings.ts';
-import { setSurroundings } from './core/surroundings.ts';
+import { hostPlugins } from './core/surroundings.ts';
+import { appSurroundings } from './host/surroundings.ts';
 
-const sending = () => import('./core/send.ts');
+const waitingFiles = () => import('./host/waiting-files.ts');
 
-/** Files that were added to saved records without a network. They wait for no transaction. */
-async function sendWaiting(): Promise<void> {
-  if (!VeltoGlobal.getInstance().isSignedIn() || appSurroundings.isOffline()) return;
+/** Drops files whose transaction was never finished. */
+async function tidyUp(): Promise<void> {
   try {
-    const { listKept, syncAttachment, whileSending } = await import('../offline/index.ts');
-    // Each page of the app hears that the network is back.
-    await whileSending(new AbortController().signal, async () => {
-      await syncAttachment(looseAttachmentsKey(), { hideProgress: true });
-    });
+    const { listKept } = await import('../offline/index.ts');
     const kept = (await listKept()).flatMap(({ attachments }) => attachments);
-    await (await sending()).dropForgotten(kept);
+    await (await waitingFiles()).dropForgotten(kept);
   } catch (error) {
-    writeTraceLog(`Files still wait: ${messageOf(error)}`);
+    writeTraceLog(`Forgotten files stay: ${messageOf(error)}`);
   }
 }
 
@@ -54,18 +49,21 @@ function learnDocumentTypes({ objName, details, isOffline }: FeedHost): FeedPart
 
 async function openAttachments(record: RecordReference): Promise<void> {
   try {
-    await (await import('./attachments/index.ts')).openAttachmentsOf(record);
+    await (await import('./host/index.ts')).openAttachmentsOf(record);
   } catch (error) {
     tellFailure(error);
   }
 }
 
 export function contribute(): void {
-  setSurroundings(appSurroundings);
-  registerAttachmentUploader(
-    async (cachingIds) => (await sending()).syncLocalIds(cachingIds),
-    async (cachingIds) => (await sending()).dropLocalIds(cachingIds),
-  );
+  hostPlugins(() => appSurroundings);
+  registerAttachmentUploader({
+    upload: async (cachingIds, _hostUrl, isAsked) => (await waitingFiles()).syncLocalIds(cachingIds, isAsked),
+    uploadLoose: async (isAsked) => (await waitingFiles()).syncLoose(isAsked),
+    listRefused: async () => (await waitingFiles()).listRefused(),
+    remove: async (id) => void (await (await waitingFiles()).removeFile(id)),
+    drop: async (cachingIds) => (await waitingFiles()).dropLocalIds(cachingIds),
+  });
   registerRecordAction({
     id: 'attachments',
     title: 'Attachments',
@@ -75,8 +73,7 @@ export function contribute(): void {
   });
   registerFeedPart(async () => learnDocumentTypes);
   VeltoGlobal.getInstance().events.on('started', () => {
-    void sendWaiting();
+    void tidyUp();
     void offerToPages();
   });
-  window.addEventListener('online', () => void sendWaiting());
 }

@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { TestSuite } from '../../server/for-tests.ts';
-import { startSession } from '../../test/session.ts';
+import { signIn, startSession } from '../../test/session.ts';
 import { replacePlainAlert, VeltoGlobal } from '../base/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { appSurroundings } from './app-surroundings.ts';
 import { AttachmentsPlugin } from './attachments/index.ts';
-import { ContentCache } from './core/content-cache.ts';
-import { syncLocalIds } from './core/send.ts';
-import { setSurroundings } from './core/surroundings.ts';
+import { hostPlugins } from './core/surroundings.ts';
 import { ContentPlugin } from './documents/index.ts';
+import { ContentCache } from './host/content-cache.ts';
+import { appSurroundings } from './host/surroundings.ts';
+import { syncLoose } from './host/waiting-files.ts';
 import { installNamespace } from './page/index.ts';
 import type { DoneEvent, PluginOptions } from './index.ts';
 
@@ -24,7 +24,7 @@ const record: PluginOptions = {
 
 beforeEach(() => {
   suite = startSession();
-  setSurroundings(appSurroundings);
+  hostPlugins(() => appSurroundings);
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   replacePlainAlert((message) => (told = message));
   document.body.replaceChildren();
@@ -87,6 +87,24 @@ test('a replaced document makes room for the new one, and stays where the server
   expect(events.map(({ action }) => action)).toEqual(['REPLACE', 'REPLACE']);
 });
 
+test('the viewer follows a replacement, which needs a network before it takes a file', async () => {
+  await show({ REF_ID: 'SO-1140', DOC_TYPE_ATTACH_FILTER: 'Delivery note' });
+  document.querySelector<HTMLElement>('.attachedFile')!.click();
+  await expect.element(button('Replace')).toBeVisible();
+  VeltoGlobal.getInstance().offline = true;
+  await button('Replace').click();
+  await expect.poll(() => told).toContain('requires network connection');
+  expect(document.querySelector('.addPage')).toBeNull();
+  VeltoGlobal.getInstance().offline = false;
+  await button('Replace').click();
+  await drop(new File(['new'], 'new.pdf'));
+  await button('Done').click();
+  await expect.poll(tiles).toEqual(['new.pdf', 'second-page.png']);
+  await expect.poll(() => document.querySelector('.documentName')?.textContent).toBe('new.pdf');
+  await button('Delete').click();
+  await expect.poll(tiles).toEqual(['second-page.png']);
+});
+
 test('whoever has to sign in again loses no file', async () => {
   await show();
   await choose('Other documents', 'note.pdf');
@@ -94,7 +112,9 @@ test('whoever has to sign in again loses no file', async () => {
   await button('Done').click();
   const waiting = async () => (await ContentCache.getInstance().listOwn()).map(({ org_file_name: name }) => name);
   await expect.poll(waiting).toEqual(['note.pdf']);
-  expect(localStorage.getItem(`MAYA@${location.host}_ATTACH_CACHING_IDS`)).toMatch(/^A\w+$/);
+  signIn(suite, 'MAYA');
+  await syncLoose(false);
+  expect(await waiting()).toEqual([]);
 });
 
 test('what was chosen for a transaction comes back with it after the next sign-in', async () => {
@@ -117,7 +137,7 @@ test('a file whose answer was lost waits when the network has gone too, and the 
   await expect.poll(tiles).toEqual(['lost.pdf']);
   VeltoGlobal.getInstance().offline = false;
   expect(document.querySelector('.waitingMark')).toBeTruthy();
-  await syncLocalIds((await ContentCache.getInstance().listOwn()).map(({ caching_key: key }) => key));
+  await syncLoose(false);
   expect(document.querySelector('.waitingMark')).toBeNull();
   document.body.replaceChildren();
   await show({ REF_ID: 'SO-1003' });

@@ -10,7 +10,10 @@ declare module '../base/screens.ts' {
     report: [entry: MenuEntry, start?: ObjectStart];
     /** A component of the bundle, or one of its dashboards, from a menu. */
     component: [entry: MenuEntry, start?: ObjectStart];
-    /** A dashboard of the component bundle. `pages` are the titles of the static dashboard that it is a page of. */
-    componentDashboard: [dashboard: { name: string; title: string; pages?: string[] }];
+    /**
+     * A dashboard of the component bundle. `pages` are the titles of the static dashboard that it is a page of, `row` is
+     * the record that it is opened for.
+     */
+    componentDashboard: [dashboard: { name: string; title: string; pages?: string[]; row?: Record<string, unknown> }];
   }
 }

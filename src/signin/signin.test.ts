@@ -4,7 +4,7 @@ import { openScreen, screenRegistry, VeltoConstants, VeltoGlobal } from '../base
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest, readApplications, writeApplications } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { deviceValue, userCopy } from '../storage/index.ts';
 import { emptyConnection, readConnections, retrieveMap, textOfConnection } from './account/connections.ts';
 import { moveAnswers } from './account/kept-answers.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
@@ -32,7 +32,7 @@ test('a user chooses application and site, and stands in the start panel', async
     },
   ]);
   const stored = ['userName', 'siteCode', 'counter', 'curConnection', '/h:SFA./BUILD_NO'];
-  expect(stored.map(VeltoStorage.getItemSync)).toEqual(['MAYA', 'S002', '1', '/h:SFA./', '1']);
+  expect(stored.map((name) => deviceValue(name).text)).toEqual(['MAYA', 'S002', '1', '/h:SFA./', '1']);
   expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'SFA', site: 'S002' });
   expect(JSON.stringify(localStorage) + suite.requests.map(({ url }) => url)).not.toContain(passwordDigest('welcome'));
 });
@@ -92,7 +92,7 @@ test('a full device lets the user in', async () => {
   });
   await signIn('TESS');
   await startPanel();
-  await VeltoStorage.keepCopy('X', '1');
+  await userCopy('X').keep('1');
 });
 
 test.each([['Sales Force [EU]'], ['Orders, stock [a], and more'], ['']])(
@@ -153,7 +153,7 @@ test('the first sign-in sets a PIN that was typed twice', async () => {
   await expect.element(alertText()).toHaveTextContent('PIN NOT MATCHED');
   await userEvent.keyboard('1234{Enter}');
   await startPanel();
-  expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('1234'));
+  expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('1234'));
   expect(await nativeShell.readSecret('h:ESS_TESS')).toBe(passwordDigest('welcome'));
 });
 
@@ -227,7 +227,7 @@ describe('without a network', () => {
 test('the server knows the user by another code: everything is kept under that', async () => {
   await signIn('tess@example.com');
   await startPanel();
-  expect([VeltoConstants.userId, VeltoStorage.getItemSync('userName')]).toEqual(['TESS', 'TESS']);
+  expect([VeltoConstants.userId, deviceValue('userName').text]).toEqual(['TESS', 'TESS']);
   expect(Object.keys(localStorage).join()).not.toContain('example.com');
 });
 

@@ -3,15 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { deviceValue, setOwner, userCopy, userWork } from '../storage/index.ts';
 import { account } from './account/account.ts';
-import {
-  emptyConnection,
-  keepsPasswordKey,
-  readConnections,
-  storeForAll,
-  textOfConnection,
-} from './account/connections.ts';
+import { emptyConnection, keepsPassword, readConnections, textOfConnection } from './account/connections.ts';
 import { logoutUser } from './account/logout.ts';
 import { alertText, beginTest, button, opened, restart, startPanel } from './for-tests.ts';
 import { openPinPopup } from './steps/new-pin.ts';
@@ -39,12 +33,12 @@ async function keep(user: string, application: string, { password, pin, counter 
     appConnOpt: application === 'SFA' ? '1' : '0',
     selectedSiteCode: 'S001',
   };
-  await storeForAll(`h:${application}`, textOfConnection(connection));
-  await storeForAll('userName', user);
-  await storeForAll('curConnection', `/h:${application}./`);
-  await storeForAll('counter', counter);
-  await storeForAll(`iPin_${user}`, pin ? passwordDigest(pin) : '');
-  await storeForAll(keepsPasswordKey(user), password ? '1' : '0');
+  await deviceValue(`h:${application}`).save(textOfConnection(connection));
+  await deviceValue('userName').save(user);
+  await deviceValue('curConnection').save(`/h:${application}./`);
+  await deviceValue('counter').save(counter);
+  await deviceValue(`iPin_${user}`).save(pin ? passwordDigest(pin) : '');
+  await keepsPassword(user).save(password ? '1' : '0');
   await nativeShell.writeSecret(`h:${application}_${user}`, password ? passwordDigest(password) : null);
 }
 
@@ -96,7 +90,7 @@ test('who signs out after the first sign-in stays out', async () => {
   await keep('TESS', 'ESS', { ...all, counter: '1' });
   await start();
   await startPanel();
-  await storeForAll('counter', '1');
+  await deviceValue('counter').save('1');
   opened.mockClear();
   await start();
   await expect.element(pinRow()).toBeVisible();
@@ -114,7 +108,7 @@ test('the right PIN goes on where the connection was; a wrong one is told', asyn
   await userEvent.keyboard('1234');
   expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
   expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'SFA', site: 'S001' });
-  expect(VeltoStorage.getItemSync('counter')).toBe('3');
+  expect(deviceValue('counter').text).toBe('3');
 });
 
 test('a kept password that was changed elsewhere is tried once', async () => {
@@ -138,7 +132,7 @@ test('who has forgotten his PIN sets another one once his password has let him i
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('heading', { name: 'Generate New PIN' })).toBeVisible();
   await userEvent.keyboard('55555555{Enter}');
-  await vi.waitFor(() => expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('5555')));
+  await vi.waitFor(() => expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('5555')));
   await button('OK').click();
 });
 
@@ -153,9 +147,9 @@ test('a PIN is changed by who knows it, and to another one', async () => {
   await expect.element(alertText()).toHaveTextContent('PIN Already Used.');
   await userEvent.keyboard('77777778');
   await expect.element(alertText()).toHaveTextContent('PIN not matched.');
-  expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('1234'));
+  expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('1234'));
   await userEvent.keyboard('7777{Enter}');
-  await vi.waitFor(() => expect(VeltoStorage.getItemSync('iPin_TESS')).toBe(passwordDigest('7777')));
+  await vi.waitFor(() => expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('7777')));
   await button('OK').click();
 });
 
@@ -218,15 +212,18 @@ test('two users of one device stand in the list, each with his own key', async (
 test.each([
   ['a new build of the server', '/h:ESS./BUILD_NO', '0'],
   ['another server', 'TESS_h:ESS', textOfConnection({ ...emptyConnection(), currhostUrl: 'https://test.example' })],
-])('%s ends the cached answers, and says nothing', async (_, key, before) => {
+])('%s ends the cached answers, leaves what was entered, and says nothing', async (_, key, before) => {
   await keep('TESS', 'ESS', { ...all, counter: '1' });
-  await storeForAll(key, before);
-  await storeForAll('siteCode', 'S001');
-  await VeltoStorage.setItem('ACTION_LINK_XML_orders', '<Root/>');
+  await deviceValue(key).save(before);
+  await setOwner('TESS', 'S001');
+  await userCopy('ACTION_LINK_XML_orders').keep('<Root/>');
+  const draft = userWork('SURVEY_DETAIL_emp_survey_TESS');
+  await draft.save('{}');
   await start();
   await startPanel();
-  expect(await VeltoStorage.findItem('ACTION_LINK_XML_orders')).toBeNull();
-  expect(VeltoStorage.getItemSync('/h:ESS./BUILD_NO')).toBe('1');
+  expect(await userCopy('ACTION_LINK_XML_orders').find()).toBeNull();
+  expect(await draft.find()).toBe('{}');
+  expect(deviceValue('/h:ESS./BUILD_NO').text).toBe('1');
   expect(await readConnections()).toHaveLength(1);
 });
 

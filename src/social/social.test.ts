@@ -15,8 +15,8 @@ import {
   writeRecipients,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { appSurroundings } from '../plugins/app-surroundings.ts';
-import { setSurroundings } from '../plugins/core/surroundings.ts';
+import { hostPlugins } from '../plugins/core/surroundings.ts';
+import { appSurroundings } from '../plugins/host/surroundings.ts';
 import { findWords } from './annotations/marks.ts';
 import { contribute } from './contribution.ts';
 import { Discussion } from './data/discussion.ts';
@@ -24,7 +24,7 @@ import { mayPost } from './data/groups.ts';
 import { transactionId } from './discussion/record-comments.ts';
 
 contribute();
-setSurroundings(appSurroundings);
+hostPlugins(() => appSurroundings);
 let suite: TestSuite;
 beforeEach(() => {
   suite = startSession('MAYA');
@@ -181,7 +181,7 @@ test('without a network the posts are as they were last seen', async () => {
   suite.network = false;
   const discussion = new Discussion('G1', false);
   await discussion.refresh();
-  expect(discussion).toMatchObject({ isOffline: true, isKnown: true });
+  expect(discussion.answer.isOffline).toBe(true);
   expect(discussion.posts.length).toBe(10);
 });
 
@@ -311,7 +311,7 @@ test('notifications stay until the server knows that they are cleared', async ()
   // What another user of the device sees is his own.
   signIn(suite, 'TESS', 'ESS');
   await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
-  await vi.waitFor(() => expect(texts('.notifications-note')).toContain('No notification'));
+  await vi.waitFor(() => expect(texts('.answer-note')).toContain('No notification'));
 });
 
 test.each([

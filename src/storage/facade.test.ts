@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { VeltoGlobal } from '../base/index.ts';
 import { installPluginFaces } from '../bridges/index.ts';
-import { rawStore, VeltoStorage, VeltoStorageIndexedDB } from './index.ts';
+import { VeltoStorage, VeltoStorageIndexedDB } from './index.ts';
 
 const state = VeltoGlobal.getInstance();
 
@@ -45,14 +45,6 @@ describe.each(Object.entries(roads))('on %s', (_, take) => {
     signIn('u1', 'S1');
     expect(await VeltoStorage.getItem('X')).toBe('first');
     expect(await VeltoStorage.getKeys()).toContain('X_u1_S1');
-  });
-
-  test('cached answers go, and nothing else', async () => {
-    rawStore.set('orders1', '<Root/>');
-    for (const key of ['X', 'h:SFA']) await VeltoStorage.setItem(key, '<Root/>');
-    await VeltoStorage.removeAnswers();
-    const keys = await VeltoStorage.getKeys();
-    expect(keys.toSorted()).toEqual(['h:SFA', 'orders1', 'siteCode', 'userName']);
   });
 
   test('a write is read back by the next read, and reads answer in their order', async () => {

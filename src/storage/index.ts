@@ -1,4 +1,16 @@
 export * from './facade.ts';
 export { contentTableKey, VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from './indexed-db.ts';
+export { lastSignIn } from './last-sign-in.ts';
 export { getPreference } from './preference.ts';
-export { isPersistent, NotSaved, rawStore } from './web-storage.ts';
+export {
+  deviceValue,
+  removeCopies,
+  setOwner,
+  storedNames,
+  userCopy,
+  userWork,
+  type DeviceValue,
+  type UserCopy,
+  type UserWork,
+} from './values.ts';
+export { isPersistent, NotSaved, pageKeys, rawStore } from './web-storage.ts';

@@ -1,12 +1,14 @@
 import { expect, test, vi } from 'vitest';
-import { NotSaved, rawStore, VeltoStorage } from './index.ts';
+import { deviceValue, NotSaved, rawStore, setOwner, userCopy } from './index.ts';
 
 test('where the browser keeps nothing, caches live with the page, and work that would be lost is refused', async () => {
   localStorage.clear();
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
   });
-  for (const key of ['userName', 'siteCode', 'X']) await VeltoStorage.setItem(key, 'v');
-  expect([await VeltoStorage.getItem('X'), VeltoStorage.getItemSync('X_v_v')]).toEqual(['v', 'v']);
+  await setOwner('v', 'v');
+  await userCopy('X').keep('v');
+  expect([await userCopy('X').read(), deviceValue('X_v_v').text]).toEqual(['v', 'v']);
+  await expect(deviceValue('iPin_v').save('v')).rejects.toThrow(NotSaved);
   expect(() => rawStore.set('orders1', '<Root/>')).toThrow(NotSaved);
 });

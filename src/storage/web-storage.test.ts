@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { VeltoGlobal } from '../base/index.ts';
-import { NotSaved, rawStore, VeltoStorage, VeltoStorageIndexedDB } from './index.ts';
+import { NotSaved, rawStore, userCopy, VeltoStorage, VeltoStorageIndexedDB } from './index.ts';
 
 const answer = `<Root>${'x'.repeat(700_000)}</Root>`;
 const transaction = `<Root>${'t'.repeat(900_000)}</Root>`;
@@ -21,7 +21,7 @@ test.each([false, true])('a full storage makes room for what waits to be sent (h
   // Its key looks like one of the user's.
   rawStore.set('orders_u1_S1', transaction);
   await VeltoStorage.setItem('pageSize', '50');
-  for (let at = 0; at < 9; at++) await VeltoStorage.setItem(`list${at}`, answer);
+  for (let at = 0; at < 9; at++) await userCopy(`list${at}`).keep(answer);
   for (const key of ['orders1', 'orders2', 'orders3']) rawStore.set(key, transaction);
 
   expect(() => rawStore.set('orders4', transaction.repeat(6))).toThrow(NotSaved);
@@ -35,12 +35,6 @@ test.each([false, true])('a full storage makes room for what waits to be sent (h
 
 test('an answer that fits nowhere is reported, and takes no waiting work with it', async () => {
   rawStore.set('orders1', transaction);
-  await expect(VeltoStorage.setItem('list', answer.repeat(9))).rejects.toThrow(NotSaved);
+  expect(await userCopy('list').keep(answer.repeat(9))).toBe(false);
   expect(rawStore.get('orders1')).toBe(transaction);
-});
-
-test('a list is understood with any blanks and written with one after each comma', () => {
-  rawStore.set('offlineDataIDList', 'a,b ,  c');
-  rawStore.updateList('offlineDataIDList', (ids) => [...ids, 'd']);
-  expect(rawStore.get('offlineDataIDList')).toBe('a, b, c, d');
 });

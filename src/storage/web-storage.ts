@@ -1,4 +1,4 @@
-import { copyMark } from '../base/index.ts';
+import { copyMark, isCopyMark } from '../base/index.ts';
 
 /** The value was not stored. The caller must not go on as if it were. */
 export class NotSaved extends Error {
@@ -38,21 +38,28 @@ function isWebStorageUsable(): boolean {
 export const pageStore = (): PageStore => (chosen ??= isWebStorageUsable() ? localStorage : memory);
 export const isPersistent = (): boolean => pageStore() !== memory;
 
-/** Only marked copies ever make room for others: everything else here may be work that waits to be sent. */
-const hour = () => String(Math.floor(Date.now() / 3_600_000));
+/** Only marked values ever make room for others. Their marks hold the hour of writing. */
+export const hour = (): string => String(Math.floor(Date.now() / 3_600_000));
 const roomAtOnce = 256 * 1024;
 
-const allKeys = () => Array.from({ length: pageStore().length }, (_, index) => pageStore().key(index)!);
-const isMark = (key: string) => key.startsWith(copyMark);
-export const pageKeys = (): string[] => allKeys().filter((key) => !isMark(key));
+/**
+ * Marks of earlier versions. They stand beside all that may be XML or JSON, also beside what a user has entered, and
+ * beside what a larger store has too.
+ */
+export const oldCopyMark = 'VeltoStorageCopy:';
+
+export const allKeys = (): string[] =>
+  Array.from({ length: pageStore().length }, (_, index) => pageStore().key(index)!);
+export const pageKeys = (): string[] => allKeys().filter((key) => !isCopyMark(key) && !key.startsWith(oldCopyMark));
 export const copyKeys = (): string[] =>
   allKeys()
-    .filter(isMark)
+    .filter(isCopyMark)
     .map((mark) => mark.slice(copyMark.length));
 
+export const isMarked = (key: string): boolean => pageStore().getItem(copyMark + key) !== null;
+
 export function remove(key: string): void {
-  pageStore().removeItem(key);
-  pageStore().removeItem(copyMark + key);
+  for (const item of [key, copyMark + key, oldCopyMark + key]) pageStore().removeItem(item);
 }
 
 function write(key: string, value: string, isCopy: boolean): void {
@@ -97,7 +104,7 @@ export function saveCopy(key: string, value: string): void {
   }
 }
 
-/** Web storage as it is, without a user in the key: the place of work that waits to be sent. */
+/** Web storage as it is, without a user in the key. Declare a `deviceValue` instead. */
 export const rawStore = {
   get: (key: string): string => pageStore().getItem(key) ?? '',
   /** Throws NotSaved when the value was not saved. */

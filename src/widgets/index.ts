@@ -1,5 +1,7 @@
+export { AnswerNote, failureNote, type NoteParts } from './answer-note.ts';
 export * from './frame/index.ts';
 export * from './inputs/index.ts';
+export { offerOptions } from './offer-options.ts';
 export { createObjActions, loadRowData } from './record-actions.ts';
 export { showRecordMenu } from './record-menu.ts';
 export * from './row-picture.ts';

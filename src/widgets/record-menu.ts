@@ -1,33 +1,14 @@
-import { PopupOptions } from '../kit/index.ts';
-import { tellFailure } from '../net/index.ts';
-import {
-  findActions,
-  findLinks,
-  getActionKind,
-  performAction,
-  performLinkAction,
-  type RecordAtHand,
-} from '../objects/index.ts';
+import type { PopupOptions } from '../kit/index.ts';
+import { choicesOf, type RecordAtHand, type RecordChoice } from '../objects/index.ts';
+import { offerOptions } from './offer-options.ts';
 
-/** Kinds of actions that begin something else than what the record is about. */
-const isOfRecord = (kind: string | null) => kind !== null && kind !== 'begin';
+/** Kinds that belong to lists and editors. */
+const others: readonly RecordChoice['kind'][] = ['begin', 'flow', 'feature', 'furtherFeature'];
 
 /** Offers, at a place of the window, what can be done with a record that shows outside of its list. */
 export function showRecordMenu(record: RecordAtHand, left: number, top: number): PopupOptions {
-  const { details, values } = record;
-  const choices = new Map<string, () => Promise<unknown>>();
-  for (const action of findActions(details, [values]))
-    if (isOfRecord(getActionKind(action))) choices.set(action.title, () => performAction(action, record));
-  for (const link of findLinks(details, values)) choices.set(link.title, () => performLinkAction(link, record));
-  const popup = new PopupOptions((title) => {
-    popup.hide();
-    choices.get(title)!().catch((error) => tellFailure(error));
-  });
+  const choices = choicesOf([record]).filter(({ kind }) => !others.includes(kind));
+  const popup = offerOptions({ left, top }, choices, choices.length ? '' : 'There is nothing to do here.');
   popup.element.id = 'slidePopupPanel';
-  popup.title = choices.size ? '' : 'There is nothing to do here.';
-  popup.options = [...choices.keys()];
-  popup.updateCont();
-  popup.events.on('hide', () => popup.dispose());
-  popup.placeAt(left, top);
   return popup;
 }

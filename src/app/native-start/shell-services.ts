@@ -9,7 +9,7 @@ import {
 } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import type { NativeHandOver } from '../../contract/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { switchTheme } from '../../styles/index.ts';
 import { deviceClassOf, setDeviceDetails } from '../device.ts';
 
@@ -36,7 +36,7 @@ async function openExitView(...user: [isSignedIn: boolean, userId: string | null
 
 /** Leaves the page to the shell's exit view: what the back button does. Before a sign-in, the last user counts. */
 export function checkIfAuthenticated(): Promise<void> {
-  const userId = VeltoConstants.userId || VeltoStorage.getItemSync('userName');
+  const userId = VeltoConstants.userId || lastSignIn.userName.text || null;
   const hostUrl = VeltoConstants.hostUrl || VeltoConstants.loginHostUrl;
   return openExitView(VeltoGlobal.getInstance().isSignedIn(), userId, hostUrl);
 }

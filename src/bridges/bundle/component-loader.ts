@@ -1,7 +1,14 @@
 import { messageOf, whileBusy, writeLog } from '../../base/index.ts';
-import type { BundleWindow, ComponentData } from '../../contract/index.ts';
+import type { BundleWindow, ComponentData, ComponentInstance } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
-import { loadComponent, loadComponentDashboard, loadComponentFilter, pageFunctions, startBundle } from './loader.ts';
+import {
+  loadComponent,
+  loadComponentDashboard,
+  loadComponentFilter,
+  mayCloseComponent,
+  pageFunctions,
+  startBundle,
+} from './loader.ts';
 
 export type ComponentListener = (event: unknown) => void;
 
@@ -10,15 +17,21 @@ export class ComponentLoader {
   /** What the component is told beside its name and place. */
   parameters: ComponentData = {};
   listener: ComponentListener | null = null;
-  /** The component's instance, once it is there. */
-  component: unknown = null;
+  /** Null until it has opened. */
+  component: ComponentInstance | null = null;
 
+  /** The target's id is another one where the page has an element of that id for a component that is still open. */
   constructor(
     readonly componentName: string,
-    readonly targetId: string,
+    public targetId: string,
   ) {}
 
-  async load(): Promise<unknown> {
+  /** The component stays alive when its element goes, and is there again at the next opening. */
+  get isKept(): boolean {
+    return String(this.parameters.cacheComp).trim() === 'true';
+  }
+
+  async load(): Promise<ComponentInstance | null> {
     const { componentName, targetId, parameters } = this;
     const data = JSON.stringify({ cacheComp: 'false', ...parameters, componentName, targetId });
     return (this.component = await loadComponent(data, (event) => this.fire(event)));
@@ -34,28 +47,41 @@ export class ComponentLoader {
   }
 
   destroy(): void {
-    pageFunctions.destroyComponent(this.componentName);
+    pageFunctions.destroyComponent(this.componentName, this.targetId);
+  }
+  detach(): void {
+    pageFunctions.detachComponent(this.componentName, this.targetId);
   }
 }
 
 /** The same for a dashboard, which goes by the name of its metadata. */
 export class DashboardLoader extends ComponentLoader {
-  override async load(): Promise<unknown> {
+  override async load(): Promise<ComponentInstance | null> {
     const { componentName, targetId, parameters } = this;
     const { componentPluginHost } = await startBundle();
     const emitter = new componentPluginHost.pluginEvtEmitter();
     emitter.subscribe((event) => this.fire(event));
-    await loadComponentDashboard(componentName, JSON.stringify({ ...parameters, componentName, targetId }), emitter);
-    return null;
+    const data = JSON.stringify({ ...parameters, componentName, targetId });
+    return (this.component = await loadComponentDashboard(componentName, data, emitter));
   }
   override destroy(): void {
-    pageFunctions.detroyDashboard(this.componentName);
+    pageFunctions.detroyDashboard(this.componentName, this.targetId);
+  }
+  override detach(): void {
+    pageFunctions.detachDashboard(this.componentName, this.targetId);
   }
 }
 
-/** The same for the filters of a dashboard, by its name. It tells when they are applied. */
+/** The same for the filters of a dashboard. It tells when they are applied. */
 export class FilterLoader extends ComponentLoader {
-  override async load(): Promise<unknown> {
+  constructor(
+    private readonly dashboard: DashboardLoader,
+    targetId: string,
+  ) {
+    super(dashboard.componentName, targetId);
+  }
+
+  override async load(): Promise<ComponentInstance | null> {
     const { componentPluginHost: host } = await startBundle();
     const emitter = new host.pluginEvtEmitter();
     emitter.subscribe((event) => this.fire(event));
@@ -63,22 +89,53 @@ export class FilterLoader extends ComponentLoader {
     config.put('target-id', this.targetId);
     config.put('deviceType', 'MOBILE');
     config.put('metadataname', this.componentName);
+    config.put('dashboardTarget', this.dashboard.targetId);
     config.put('dateFormat', localStorage.getItem('APPL_DATE_FORMAT'));
-    await loadComponentFilter(config, emitter);
-    return null;
+    return (this.component = await loadComponentFilter(config, emitter));
   }
   override destroy(): void {
-    (window as BundleWindow).componentDashboardHost?.destroyDashboard('dashboard-filter', this.componentName);
+    const { componentDashboardHost } = window as BundleWindow;
+    componentDashboardHost?.destroyDashboard('dashboard-filter', this.componentName, this.targetId);
   }
 }
 
-/** An element that shows a component. Open it once it is in the page; the component ends with it. */
+/** Ids of the targets that components are open in. Some are out of the page: their screens lie on the way back. */
+const targets = new Set<string>();
+
+function takeTarget(id: string): string {
+  let free = id;
+  for (let count = 2; targets.has(free); count++) free = `${id}_${count}`;
+  targets.add(free);
+  return free;
+}
+
+/** An element that shows a component. Open it once it is in the page; the component ends with it, unless it is kept. */
 export class ComponentElement extends Widget {
   private isOpen = false;
 
   constructor(private readonly loader: ComponentLoader) {
-    super(h('div', { id: loader.targetId, name: 'qvContentPlugin', class: 'qvContentPlugin' }));
-    this.onDispose(() => loader.destroy());
+    const id = (loader.targetId = takeTarget(loader.targetId));
+    super(h('div', { id, name: 'qvContentPlugin', class: 'qvContentPlugin' }));
+    this.listen(window, 'beforeunload', (event) => this.isUnsaved && event.preventDefault());
+    this.onDispose(() => {
+      targets.delete(id);
+      if (loader.isKept && loader.component) loader.detach();
+      else loader.destroy();
+    });
+  }
+
+  /** It holds what the user has entered and not saved yet. */
+  get isUnsaved(): boolean {
+    return this.loader.component?.isUnsaved?.() ?? false;
+  }
+
+  /** The user wants back. False when the component has a page of its own to go back to. */
+  async mayGoBack(): Promise<boolean> {
+    return !this.loader.component?.goBack?.() && this.mayClose();
+  }
+  /** Asks the user where something unsaved would be lost. */
+  async mayClose(): Promise<boolean> {
+    return this.loader.isKept || mayCloseComponent(this.loader.component);
   }
 
   /** What cannot be opened says so in its place, and can be tried again. */

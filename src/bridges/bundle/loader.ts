@@ -1,6 +1,13 @@
 import address from 'virtual:component-bundle';
 import { exportToWindow, messageOf, plainAlert, writeLog } from '../../base/index.ts';
-import type { BundleWindow, ComponentData, PluginConfig, PluginEmitter } from '../../contract/index.ts';
+import type {
+  BundleWindow,
+  ComponentData,
+  ComponentInstance,
+  PluginConfig,
+  PluginEmitter,
+} from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
 import { pageGlue } from './page-glue.ts';
 
 const page = window as BundleWindow & { _getHostURL?: () => string };
@@ -43,7 +50,10 @@ export function readComponentData(text: string): ComponentData | null {
 }
 
 /** Opens a component in the element that its data names, and gives its instance. Every event goes to the listener. */
-export async function loadComponent(text: string, onEvent?: (event: unknown) => void): Promise<unknown> {
+export async function loadComponent(
+  text: string,
+  onEvent?: (event: unknown) => void,
+): Promise<ComponentInstance | null> {
   setQVHostURL();
   const { componentPluginHost: host } = await startBundle();
   const known = readComponentData(text);
@@ -58,7 +68,11 @@ export async function loadComponent(text: string, onEvent?: (event: unknown) => 
 }
 
 /** Opens a dashboard by the name of its metadata: in the element that its data names, else in the one of that name. */
-export async function loadComponentDashboard(name: string, text = '', emitter?: PluginEmitter): Promise<void> {
+export async function loadComponentDashboard(
+  name: string,
+  text = '',
+  emitter?: PluginEmitter,
+): Promise<ComponentInstance | null> {
   setQVHostURL();
   const { componentDashboardHost: host } = await startBundle();
   const known = readComponentData(text);
@@ -69,14 +83,22 @@ export async function loadComponentDashboard(name: string, text = '', emitter?: 
   config.put('cacheComp', Boolean(data.cacheComp));
   config.put('metadataname', name);
   config.cacheComp = true;
-  await host.loadDashboard('dashboard', config, host.pluginMI, emitter ?? new host.pluginEvtEmitter());
+  return host.loadDashboard('dashboard', config, host.pluginMI, emitter ?? new host.pluginEvtEmitter());
 }
 
-export async function loadComponentFilter(config: PluginConfig, emitter: PluginEmitter): Promise<void> {
+export async function loadComponentFilter(
+  config: PluginConfig,
+  emitter: PluginEmitter,
+): Promise<ComponentInstance | null> {
   const { componentDashboardHost: host } = await startBundle();
   config.cacheComp = true;
-  await host.loadDashboard('dashboard-filter', config, host.pluginMI, emitter);
+  return host.loadDashboard('dashboard-filter', config, host.pluginMI, emitter);
 }
+
+/** Asks the user before a component closes that holds unsaved work. */
+export const mayCloseComponent = async (component: ComponentInstance | null): Promise<boolean> =>
+  !component?.isUnsaved?.() ||
+  VeltoAlertBox.getInstance().showConfirm('Do you want to drop what you have entered here?');
 
 /** Markup and components that call on the page don't wait: the user is told. */
 const telling =
@@ -96,10 +118,13 @@ export const pageFunctions = {
   ),
   loadComponentDashboard: telling(loadComponentDashboard),
   loadComponentFilter: telling(loadComponentFilter),
-  destroyComponent: (name: string) => page.componentPluginHost?.destroyPlugin(name),
-  detachComponent: (name: string) => page.componentPluginHost?.detachPlugin(name),
-  detachPlugin: (name: string) => page.componentPluginHost?.detachPlugin(name),
-  detachDashboard: (name: string) => page.componentDashboardHost?.detachDashboard('dashboard', name),
-  detroyDashboard: (name: string) => page.componentDashboardHost?.destroyDashboard('dashboard', name),
+  mayCloseComponent,
+  destroyComponent: (name: string, targetId?: string) => page.componentPluginHost?.destroyPlugin(name, targetId),
+  detachComponent: (name: string, targetId?: string) => page.componentPluginHost?.detachPlugin(name, targetId),
+  detachPlugin: (name: string, targetId?: string) => page.componentPluginHost?.detachPlugin(name, targetId),
+  detachDashboard: (name: string, targetId?: string) =>
+    page.componentDashboardHost?.detachDashboard('dashboard', name, targetId),
+  detroyDashboard: (name: string, targetId?: string) =>
+    page.componentDashboardHost?.destroyDashboard('dashboard', name, targetId),
   onTabChange: (name: string) => page.componentDashboardHost?.onTabChange.emit(name),
 };

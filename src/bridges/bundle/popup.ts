@@ -11,23 +11,39 @@ const shown = new Set<DialogPopup>();
 /** For a screen that opens from within a component: it would lie behind. */
 export const closeComponentPopups = (): void => shown.forEach((popup) => popup.dispose());
 
-/** Shows a component over the page. Its button, Escape and the device's way back close it. */
+/** Closes when its component lets it. Escape and the device's way back lead through the component's own pages first. */
+class ComponentPopup extends DialogPopup {
+  constructor(
+    style: string,
+    readonly target: ComponentElement,
+  ) {
+    super({ style, glass: 'bgGlass' }, false);
+    shown.add(this);
+    this.onDispose(() => {
+      shown.delete(this);
+      target.dispose();
+    });
+  }
+
+  async leave(isAllowed = this.target.mayClose()): Promise<void> {
+    if (await isAllowed) this.dispose();
+  }
+  protected override cancel(): void {
+    void this.leave(this.target.mayGoBack());
+  }
+}
+
+/** Shows a component over the page. */
 export function openComponentPopup(loader: ComponentLoader, kind = '', title = ''): DialogPopup {
   const [name, ending] =
     kind === 'explore' ? ['compPopup', '-explore'] : [isBrowser() ? 'compPopup' : 'compMobPopup', ''];
-  const popup = new DialogPopup({ style: `${name}Container${ending}`, glass: 'bgGlass' }, false);
+  const target = new ComponentElement(loader);
+  const popup = new ComponentPopup(`${name}Container${ending}`, target);
   const close = h(
     'button',
-    { type: 'button', class: `${name}close${ending}`, 'aria-label': 'Close', onclick: () => popup.dispose() },
+    { type: 'button', class: `${name}close${ending}`, 'aria-label': 'Close', onclick: () => void popup.leave() },
     '×',
   );
-  const target = new ComponentElement(loader);
-  shown.add(popup);
-  popup.onDispose(() => {
-    shown.delete(popup);
-    target.dispose();
-  });
-  popup.events.on('hide', () => popup.dispose());
   popup.element.append(
     h('div', { class: 'compMobPopupCloseCont' }, h('b', {}, title), close),
     h('div', { class: `${name}Content${ending}` }, target.element),

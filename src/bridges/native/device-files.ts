@@ -1,4 +1,5 @@
 import { messageOf, plainAlert, VeltoConstants } from '../../base/index.ts';
+import type { Answer } from '../../contract/index.ts';
 import { exec, hasNativeShell } from './bridge.ts';
 import { nativeShell } from './shell.ts';
 import { uploadFromDevice, type DeviceUpload } from './transfer.ts';
@@ -92,7 +93,7 @@ export const DeviceFileUtil = {
     chosen(await exec('ChooseFiles', 'select', ['image'])).slice(0, maximum),
 
   /** Sends a file by the device's own transfer. */
-  async uploadFile(path: string, serverUrl: string, upload: DeviceUpload): Promise<{ status: number; text: string }> {
+  async uploadFile(path: string, serverUrl: string, upload: DeviceUpload): Promise<Answer> {
     return uploadFromDevice(await addressOf(path), serverUrl, upload);
   },
   uploadNamedFile: (fileUrl: string, serverUrl: string, name: string, type: string) =>

@@ -1,3 +1,4 @@
+import { SuiteFailure, type Answer } from '../../contract/index.ts';
 import { callBridge } from './bridge.ts';
 
 /** The device's own transfer carries files that are too large for the page. */
@@ -20,11 +21,29 @@ const failures: Record<number, string> = {
   4: 'Request aborted by user',
 };
 
-/** What a failed transfer tells: a code, and the answer where the server has refused the file. */
+/** The device's account of a failed transfer. A server that answered with an error status counts as one. */
+interface TransferError {
+  code?: number;
+  http_status?: number;
+  /** What the server answered. */
+  body?: string | null;
+}
+
+/** The words for a failed transfer. */
 export function transferErrorText(error: unknown): string {
-  const { code = 0, http_status: status } = (error ?? {}) as { code?: number; http_status?: number };
+  const { code = 0, http_status: status } = (error ?? {}) as TransferError;
   if (status && status !== 200) return `The server has not answered (status ${status}).`;
   return failures[code] ?? `The file could not be transferred. ERROR_CODE : ${code}`;
+}
+
+const [connectionLost, aborted] = [3, 4];
+
+/** The failure of a transfer as the app's own requests have it. */
+function failureOf(error: unknown): Error {
+  const { code } = (error ?? {}) as TransferError;
+  if (code === aborted) return new SuiteFailure('network');
+  const words = transferErrorText(error);
+  return code === connectionLost ? new SuiteFailure('network', { words }) : new Error(words, { cause: error });
 }
 
 let transfers = 0;
@@ -42,7 +61,7 @@ function transfer<T>(
       if (lengthComputable === undefined) resolve(told as T);
       else if (lengthComputable && total) onProgress?.(loaded / total);
     };
-    const fail = (error: unknown) => reject(new Error(transferErrorText(error), { cause: error }));
+    const fail = (error: unknown) => reject(error as Error);
     signal?.throwIfAborted();
     signal?.addEventListener('abort', () => callBridge(null, null, 'FileTransfer', 'abort', [id]));
     callBridge(answer, fail, 'FileTransfer', action, argsOf(id));
@@ -56,17 +75,26 @@ export interface DeviceUpload extends TransferOptions {
   parameters: Record<string, string>;
 }
 
-/** Sends a file by its address on the device; gives the server's answer. */
+/**
+ * Sends a file by its address on the device; gives the server's answer, whatever its status. Rejects with a
+ * `SuiteFailure` when the connection was lost.
+ */
 export async function uploadFromDevice(
   fileUrl: string,
   serverUrl: string,
   { fileName, parameters, ...options }: DeviceUpload,
-): Promise<{ status: number; text: string }> {
+): Promise<Answer> {
   const [isTrusting, inChunks, headers] = [false, false, null];
-  const { responseCode, response } = await transfer<{ responseCode?: number; response?: string }>(
-    'upload',
-    (id) => [fileUrl, serverUrl, 'file', fileName, '', parameters, isTrusting, inChunks, headers, id, 'POST'],
-    options,
-  );
-  return { status: responseCode ?? 200, text: response ?? '' };
+  try {
+    const { responseCode, response } = await transfer<{ responseCode?: number; response?: string }>(
+      'upload',
+      (id) => [fileUrl, serverUrl, 'file', fileName, '', parameters, isTrusting, inChunks, headers, id, 'POST'],
+      options,
+    );
+    return { status: responseCode ?? 200, text: response ?? '' };
+  } catch (error) {
+    const { http_status: status = 0, body } = (error ?? {}) as TransferError;
+    if (status && status !== 200) return { status, text: body ?? '' };
+    throw failureOf(error);
+  }
 }

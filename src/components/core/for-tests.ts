@@ -1,17 +1,11 @@
 import '@angular/compiler';
-import {
-  createComponent,
-  inputBinding,
-  outputBinding,
-  provideZonelessChangeDetection,
-  type ApplicationRef,
-  type Type,
-} from '@angular/core';
+import { createComponent, inputBinding, outputBinding, type ApplicationRef, type Type } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
+import { applicationProviders } from './application.ts';
 
 let started: Promise<ApplicationRef> | undefined;
 export const application = (): Promise<ApplicationRef> =>
-  (started ??= createApplication({ providers: [provideZonelessChangeDetection()] }));
+  (started ??= createApplication({ providers: applicationProviders }));
 
 type Settings = Record<string, unknown>;
 

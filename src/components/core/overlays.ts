@@ -1,5 +1,6 @@
 import { OverlayContainer } from '@angular/cdk/overlay';
 import { Injectable } from '@angular/core';
+import { getWorkplace } from '../../base/index.ts';
 
 /** A dialog of the app takes all around it out of reach: what opens from within it has to lie in it, too. */
 @Injectable()
@@ -16,9 +17,9 @@ export class AppOverlays extends OverlayContainer {
   }
 
   override getContainerElement(): HTMLElement {
-    const dialog = [...document.querySelectorAll('dialog:modal:not(#customAlertBox)')].at(-1);
+    const dialog = getWorkplace();
     const container = super.getContainerElement();
-    if (!dialog) return container;
+    if (dialog === document.body) return container;
     let place = this.places.get(dialog);
     if (!place) {
       place = Object.assign(document.createElement('div'), { className: container.className });

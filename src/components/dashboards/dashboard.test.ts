@@ -8,7 +8,7 @@ import { pageGlue } from '../../bridges/bundle/index.ts';
 import { loadComponentDashboard, startBundle } from '../../bridges/bundle/loader.ts';
 import type { LinkRequest } from '../../contract/index.ts';
 import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
-import { plugins } from '../plugins.ts';
+import { plugins } from '../contributions.ts';
 import { DashboardService } from './engine/dashboard-service.ts';
 import { DashboardLinks } from './engine/links.ts';
 import type { OpenDashboard } from './engine/open-dashboard.ts';

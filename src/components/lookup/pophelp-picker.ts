@@ -6,6 +6,7 @@ import {
   effect,
   inject,
   input,
+  linkedSignal,
   output,
   signal,
   untracked,
@@ -13,6 +14,7 @@ import {
 import { mdiClose } from '@mdi/js';
 import { messageOf } from '../../base/index.ts';
 import { IconComponent } from '../core/icon.ts';
+import { MessageComponent } from '../core/message.ts';
 import { isBrowserPage } from '../core/page.ts';
 import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
@@ -51,7 +53,14 @@ function modeOf(option: string): Mode {
 /** Lists the rows of a look-up, and hands over those that the user picks. */
 @Component({
   selector: 'pophelp-picker',
-  imports: [IconComponent, PophelpLayoutDisplayComponent, QVCheckboxComponent, QVClearInputComponent, ScrollingModule],
+  imports: [
+    IconComponent,
+    MessageComponent,
+    PophelpLayoutDisplayComponent,
+    QVCheckboxComponent,
+    QVClearInputComponent,
+    ScrollingModule,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
   host: { '(keyup)': 'onkeyupHandler($event)' },
   templateUrl: './pophelp-picker.html',
@@ -59,6 +68,8 @@ function modeOf(option: string): Mode {
 })
 export class PophelpPickerComponent {
   readonly request = input.required<LookupRequest>();
+  /** What the user has typed so far: the search begins with it. */
+  readonly typed = input('');
   readonly title = input('');
   /** "vxqlayout" hands over all rows as soon as they are chosen together. */
   readonly layoutTemplName = input('simple');
@@ -89,7 +100,9 @@ export class PophelpPickerComponent {
   protected readonly pophelpData = signal<LookupRow[]>([]);
   protected readonly loading = signal(true);
   protected readonly failure = signal('');
-  protected readonly searchValue = signal('');
+  protected readonly searchValue = linkedSignal(() => this.typed());
+  /** The server lists what suits the typed text. Another search needs the rest of the rows, too. */
+  private readonly asked = computed(() => (this.searchValue().startsWith(this.typed()) ? this.typed() : ''));
   protected readonly selPophelpDetails = signal<readonly LookupRow[]>([]);
   protected readonly listed = computed(() => {
     const wanted = this.searchValue().trim().toLowerCase();
@@ -104,24 +117,28 @@ export class PophelpPickerComponent {
   );
   private selectedVal = '';
   private count = 0;
+  private questions = 0;
 
   constructor() {
     effect(() => {
-      const [request, refresh] = [this.request(), this.refreshData()];
-      untracked(() => void this.load(request, refresh));
+      const [request, typed, refresh] = [this.request(), this.asked(), this.refreshData()];
+      untracked(() => void this.load(request, typed, refresh));
     });
   }
 
-  protected async load(request: LookupRequest, refresh: boolean): Promise<void> {
+  protected async load(request = this.request(), typed = this.asked(), refresh = true): Promise<void> {
+    const question = ++this.questions;
     this.loading.set(true);
     this.failure.set('');
     try {
-      const rows = await this.pophelpService.load(request, '', refresh);
+      const rows = await this.pophelpService.load(request, typed, refresh);
+      if (question !== this.questions) return;
       this.pophelpData.set(rows);
       const chosen = new Set(this.filterValue());
       this.selPophelpDetails.set(rows.filter(({ id }) => chosen.has(keyOf(id))));
       if (!rows.length) this.onResultEmpty.emit();
     } catch (error) {
+      if (question !== this.questions) return;
       this.failure.set(messageOf(error));
     }
     this.loading.set(false);

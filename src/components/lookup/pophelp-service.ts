@@ -38,23 +38,36 @@ export const fillLayout = (template: string, row: Record<string, unknown>): stri
 /** Look-ups that this session has asked the server for. An older copy is for times without a network only. */
 const asked = perSession(() => new Set<string>());
 
+/** The last answer of a look-up, and the request that it belongs to: other form values bring other rows. */
+interface Copy {
+  about: string;
+  text: string;
+}
+
 /** Reads the rows of look-ups, and keeps them for the next time. */
 @Injectable({ providedIn: 'root' })
 export class PophelpService {
   async load(request: LookupRequest, typed = '', refresh = false): Promise<LookupRow[]> {
-    const { FIELD_NAME } = request;
-    const key = `${userName()}_${request.OBJ_NAME}.${FIELD_NAME}_${typed}`;
-    const copy = componentCopies.get(key);
-    if (copy && !refresh && asked().has(key)) return this.read(copy);
-    const parameters = { ACTION: 'AUTO_SEARCH_POPHELP', ...request, [FIELD_NAME.toUpperCase()]: typed };
+    const { OBJ_NAME, FIELD_NAME, EDITOR_ID, ...form } = request;
+    const key = `${userName()}_${OBJ_NAME}.${FIELD_NAME}_${typed}`;
+    const about = JSON.stringify(form);
+    const kept = JSON.parse(componentCopies.get(key) ?? 'null') as Copy | null;
+    const copy = kept?.about === about ? kept.text : undefined;
+    if (copy !== undefined && !refresh && asked().has(key + about)) return this.read(copy);
+    const parameters = {
+      ...{ OBJ_NAME, ACTION: '', FIELD_NAME, ...form, EDITOR_ID: EDITOR_ID ?? '' },
+      [FIELD_NAME.toUpperCase()]: typed,
+      // Whatever the field is called.
+      ACTION: 'AUTO_SEARCH_POPHELP',
+    };
     try {
       const text = await page.askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true });
       const rows = this.read(text);
-      componentCopies.put(key, text);
-      asked().add(key);
+      componentCopies.put(key, JSON.stringify({ about, text } satisfies Copy));
+      asked().add(key + about);
       return rows;
     } catch (error) {
-      if (copy && isOutOfReach(error)) return this.read(copy);
+      if (copy !== undefined && isOutOfReach(error)) return this.read(copy);
       throw error;
     }
   }

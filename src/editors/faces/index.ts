@@ -1,8 +1,8 @@
 import type { Widget } from '../../kit/index.ts';
 import type { WallToWallPanel } from '../../widgets/index.ts';
-import type { EditorMode, EditorSession } from '../session/index.ts';
+import type { EditorMode, OpenTransaction } from '../transaction/index.ts';
 
-/** A page of a transaction. It draws itself from the session as it is built, and ends with `dispose`. */
+/** A page of a transaction. It draws itself from the transaction as it is built, and ends with `dispose`. */
 export interface FormPage extends Widget {
   /** Gives the focus to the first field that takes it. */
   focusFirst(): void;
@@ -15,7 +15,7 @@ export interface FormPage extends Widget {
 
 /** The screen around a transaction, as its pages and its summary find it. */
 export interface EditorScreen extends WallToWallPanel {
-  readonly session: EditorSession;
+  readonly transaction: OpenTransaction;
   /** Begins another transaction of the object, or opens a saved one, in this screen. False: it stays as it is. */
   begin(mode: EditorMode, key?: string): Promise<boolean>;
   /** Leads back to where the editor was opened from. */

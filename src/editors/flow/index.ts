@@ -1,5 +1,5 @@
 import type { EditorScreen } from '../faces/index.ts';
-import type { SavedTransaction } from '../session/index.ts';
+import type { SavedTransaction } from '../transaction/index.ts';
 import { SummaryPage } from './summary-page.ts';
 
 export { RunningPage } from './running-page.ts';

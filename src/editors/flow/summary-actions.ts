@@ -9,7 +9,7 @@ import {
 } from '@mdi/js';
 import type { ActionInfoBean, LinkActionInfoBean } from '../../contract/index.ts';
 import { findLinks, getActionKind, type ActionKind } from '../../objects/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 /** Picture of a button where the server has none, and what the user is asked before. */
 export const kinds: Record<ActionKind | 'link', { picture: string; question: string }> = {
@@ -23,19 +23,19 @@ export const kinds: Record<ActionKind | 'link', { picture: string; question: str
 };
 
 /** The summary's actions and links are those of the form behind the last one. */
-export const getSummaryForm = ({ details }: EditorSession): number => details.forms.length + 1;
+export const getSummaryForm = ({ details }: OpenTransaction): number => details.forms.length + 1;
 
 /** Buttons that have room beside Close. */
 const mostButtons = 5;
 
-export function getSummaryActions(session: EditorSession, isWaiting: boolean): [ActionInfoBean, ActionKind][] {
+export function getSummaryActions(transaction: OpenTransaction, isWaiting: boolean): [ActionInfoBean, ActionKind][] {
   const found: [ActionInfoBean, ActionKind][] = [];
-  for (const action of session.details.getActions(getSummaryForm(session))) {
+  for (const action of transaction.details.getActions(getSummaryForm(transaction))) {
     const kind = getActionKind(action);
     // The server can do nothing with what it does not know yet.
     const isPossible = !isWaiting || kind === 'begin' || kind === 'remove';
     const isNew = action.id.trim().toUpperCase() === 'N';
-    const isRefused = kind === 'begin' && isNew && session.offline?.isInOfflineEdit;
+    const isRefused = kind === 'begin' && isNew && transaction.offline?.isInOfflineEdit;
     if (kind && kind !== 'view' && isPossible && !isRefused) found.push([action, kind]);
   }
   // One without a title takes up a place all the same.
@@ -43,9 +43,9 @@ export function getSummaryActions(session: EditorSession, isWaiting: boolean): [
 }
 
 /** Links of the summary, and those that lead on from the record's first form. */
-export function getSummaryLinks(session: EditorSession): LinkActionInfoBean[] {
-  const { details, data, start } = session;
+export function getSummaryLinks(transaction: OpenTransaction): LinkActionInfoBean[] {
+  const { details, data, start } = transaction;
   const values = data.getRows(1)[0]?.values ?? {};
-  const found = [getSummaryForm(session), 1].flatMap((formNo) => findLinks(details, values, formNo, start.cameBy));
+  const found = [getSummaryForm(transaction), 1].flatMap((formNo) => findLinks(details, values, formNo, start.cameBy));
   return found.filter(({ title }, at) => found.findIndex((other) => other.title === title) === at);
 }

@@ -15,7 +15,7 @@ import {
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
 import { rawStore } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
-import { getAllFormSummaryXsl, type EditorMode, type SavedTransaction } from '../session/index.ts';
+import { getAllFormSummaryXsl, type EditorMode, type SavedTransaction } from '../transaction/index.ts';
 import type { EditorScreen } from '../faces/index.ts';
 import { exportSummaryButtons } from './page-script.ts';
 import { getSummaryActions, getSummaryForm, getSummaryLinks, kinds } from './summary-actions.ts';
@@ -61,7 +61,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     this.heading = h('h1', { id: 'summary_msgLabel', class: 'msg-label', tabindex: -1 }, message);
     const state = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
     const done = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
-    const actions = getSummaryActions(screen.session, isWaiting);
+    const actions = getSummaryActions(screen.transaction, isWaiting);
     this.preview = drawPreview(html);
     this.element.append(
       h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, state, this.heading),
@@ -73,7 +73,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
         { id: 'summaryActionPanel', class: 'summaryBtnPanel' },
         ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
         // What the server does not know yet leads nowhere.
-        ...(isWaiting ? [] : getSummaryLinks(screen.session)).map((link) =>
+        ...(isWaiting ? [] : getSummaryLinks(screen.transaction)).map((link) =>
           drawButton(link.title.trim(), icon(kinds.link.picture), () => void this.follow(link)),
         ),
         drawButton('Close', done, () => screen.leave()),
@@ -83,7 +83,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
 
   /** Stands in front of the editor until it ends. Escape and the device's Back close it as its button does. */
   show(): void {
-    const { session } = this.screen;
+    const { transaction } = this.screen;
     this.element.showModal();
     this.element.addEventListener('cancel', (event) => {
       event.preventDefault();
@@ -94,8 +94,8 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     // A question that was open already comes in front again.
     popupNews.emit('show', this);
     if (!this.saved.html) return;
-    const formNo = getSummaryForm(session);
-    const buttons = [...session.details.getActions(formNo), ...session.details.getLinks(formNo)];
+    const formNo = getSummaryForm(transaction);
+    const buttons = [...transaction.details.getActions(formNo), ...transaction.details.getLinks(formNo)];
     const titles = buttons.map(({ title }) => title.trim());
     exportSummaryButtons(titles, this.saved.dataXml);
   }
@@ -122,7 +122,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     open: () => this.startEditor('E', this.saved.tranId),
     view: () => {},
     download: async (action) => {
-      await downloadRecord(action, this.screen.session.objName, this.saved.tranId);
+      await downloadRecord(action, this.screen.transaction.objName, this.saved.tranId);
       this.news.textContent = `${action.title.trim()}: done`;
     },
     call: async (action) => {
@@ -154,7 +154,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   private async follow(link: LinkActionInfoBean): Promise<void> {
     if (this.isBusy) return;
     this.isBusy = true;
-    const { details, data } = this.screen.session;
+    const { details, data } = this.screen.transaction;
     const values = this.saved.rows.find(({ formNo }) => formNo === 1)?.values ?? data.getRows(1)[0]?.values ?? {};
     try {
       await performLinkAction(link, { details, key: this.saved.tranId, values });
@@ -173,12 +173,12 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   }
 
   private async removeFromDevice(action: ActionInfoBean): Promise<void> {
-    if (await performOfflineAction(action.title.trim(), this.screen.session.offline!)) this.screen.leave();
+    if (await performOfflineAction(action.title.trim(), this.screen.transaction.offline!)) this.screen.leave();
     else plainAlert('This is on its way to the server already. Please delete it in its list.');
   }
 
   private async removeFromServer(action: ActionInfoBean): Promise<void> {
-    const { offline } = this.screen.session;
+    const { offline } = this.screen.transaction;
     if ((await this.performServiceAction(action)) === null) return;
     if (offline?.isKept) {
       // It was sent from the device, where today's summary counts it.
@@ -190,7 +190,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
 
   /** The record as it is after an action. */
   private async showChange(told: StatusChange): Promise<void> {
-    const { details, objName } = this.screen.session;
+    const { details, objName } = this.screen.transaction;
     const data = parseXml(this.saved.dataXml);
     const head = data.getElementsByTagName('Detail1')[0];
     for (const [name, value] of Object.entries(applyStatus({}, details.object!, told))) {
@@ -205,7 +205,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
 
   /** Has the server run an action on the saved record. Gives its answer; null when it did not, as the user knows. */
   private async performServiceAction(action: ActionInfoBean): Promise<string | null> {
-    const { details, objName } = this.screen.session;
+    const { details, objName } = this.screen.transaction;
     const { tranId: key } = this.saved;
     try {
       const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key);

@@ -8,14 +8,14 @@ import { MenuEntry, writeObjectDetails, type ActionInfoBean, type LinkActionInfo
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { listKept } from '../../offline/index.ts';
 import type { EditorScreen } from '../faces/index.ts';
-import { EditorSession, type EditorMode } from '../session/index.ts';
+import { OpenTransaction, type EditorMode } from '../transaction/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { showSummary } from './index.ts';
 
 /** A screen around an editor that only notes what the summary wants of it. */
 class Screen extends WallToWallPanel implements EditorScreen {
   readonly asked: string[] = [];
-  constructor(readonly session: EditorSession) {
+  constructor(readonly transaction: OpenTransaction) {
     super('Sales Orders');
   }
   begin(mode: EditorMode, key = ''): Promise<boolean> {
@@ -43,7 +43,7 @@ beforeEach(() => {
 afterEach(() => {
   delete page.onPageLoad;
   screen.dispose();
-  screen.session.end();
+  screen.transaction.end();
 });
 
 /** Saves an open order once more and shows its summary. */
@@ -53,13 +53,13 @@ async function save(
   isOffline = false,
 ): Promise<void> {
   const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', isOfflineEnabled: 'true' });
-  const session = new EditorSession({ entry, mode: 'E', key });
-  expect(await session.open()).toBe(true);
-  expect(await session.way.next()).toBe(true);
-  screen = new Screen(session);
+  const transaction = new OpenTransaction({ entry, mode: 'E', key });
+  expect(await transaction.open()).toBe(true);
+  expect(await transaction.mainForms.next()).toBe(true);
+  screen = new Screen(transaction);
   document.body.append(screen.element);
   state.offline = isOffline;
-  const finished = await session.finish();
+  const finished = await transaction.finish();
   const message = finished!.isWaiting ? 'It waits' : `Completed ${finished!.tranId}`;
   showSummary(screen, { ...finished!, html, message });
 }
@@ -121,7 +121,7 @@ test('what waits on the device can be deleted there, and the server is asked not
 
 /** Shows the summary again with other actions and links. */
 function showWith(actions: Partial<ActionInfoBean>[], links: Partial<LinkActionInfoBean>[] = []): void {
-  const { details } = screen.session;
+  const { details } = screen.transaction;
   const ofSummary = actions.map((action) => ({ objContext: '3', ...action }));
   const { forms } = details;
   details.setDetails(writeObjectDetails({ object: details.object!, forms, actions: ofSummary, links }));

@@ -4,10 +4,10 @@ import { tellFailure } from '../../net/index.ts';
 import { addCachingKeyToLocalStorage } from '../../offline/index.ts';
 import type { DoneEvent, PluginOptions } from '../../plugins/index.ts';
 import { InputField, type FieldSettings } from '../../widgets/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 interface AttachmentSettings extends FieldSettings {
-  session: EditorSession;
+  transaction: OpenTransaction;
 }
 
 /**
@@ -19,9 +19,9 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
 
   constructor(settings: AttachmentSettings) {
     super(h('div', { tabindex: -1, role: 'group' }), settings, 'custom');
-    const { label = 'Documents', session } = settings;
+    const { label = 'Documents', transaction } = settings;
     this.control.ariaLabel = label;
-    this.refId = this.value || session.key || `R${getRandomNumber().toString(36)}`;
+    this.refId = this.value || transaction.key || `R${getRandomNumber().toString(36)}`;
     void this.fill();
   }
 
@@ -35,14 +35,14 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     try {
       const { AttachmentsPlugin } = await import('../../plugins/attachments/index.ts');
       if (this.disposed) return;
-      const { session, readOnly } = this.settings;
+      const { transaction, readOnly } = this.settings;
       const plugin = new AttachmentsPlugin();
       plugin.init(this.getOptions());
-      if (session.offline) plugin.setOffline(true, this.noteCachingId());
+      if (transaction.offline) plugin.setOffline(true, this.noteCachingId());
       plugin.addHandler({ onDone: (event) => this.onDone(event) });
       this.onDispose(() => plugin.dispose());
       // Without a network nothing of a new record has left the device.
-      const isNew = !session.key && (session.offline || !this.value);
+      const isNew = !transaction.key && (transaction.offline || !this.value);
       const part = readOnly ? plugin.getViewUI() : isNew ? plugin.getAddUI() : plugin.getEditUI();
       this.control.replaceChildren(part.element);
     } catch (error) {
@@ -51,7 +51,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
   }
 
   private getOptions(): PluginOptions {
-    const { objName, details } = this.settings.session;
+    const { objName, details } = this.settings.transaction;
     const { refSeries = '', minAttachments, maxAttachments, removeDeleted } = details.object ?? {};
     return {
       OBJ_NAME: objName,
@@ -67,17 +67,17 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
 
   /** New files wait with the transaction, so that they arrive when it does. */
   private noteCachingId(): string {
-    const { objName, editorId } = this.settings.session;
+    const { objName, editorId } = this.settings.transaction;
     const cachingId = `A${editorId}`;
     addCachingKeyToLocalStorage(cachingId, objName, editorId);
     return cachingId;
   }
 
   private onDone({ action }: DoneEvent): void {
-    const { host, session } = this.settings;
+    const { host, transaction } = this.settings;
     // A file that waits with the transaction is given up with it: whoever aborts is asked first.
-    if (session.offline && (action === 'ADD' || action === 'REPLACE')) session.isChanged = true;
+    if (transaction.offline && (action === 'ADD' || action === 'REPLACE')) transaction.isChanged = true;
     // A saved record is found by its key.
-    if (action !== 'DELETE' && !this.value && this.refId !== session.key) host.setValue(this.fieldId, this.refId);
+    if (action !== 'DELETE' && !this.value && this.refId !== transaction.key) host.setValue(this.fieldId, this.refId);
   }
 }

@@ -15,9 +15,9 @@ export class FieldController {
   private readonly inputs = new Map<string, InputField>();
 
   constructor(private readonly owner: RowOwner & Widget) {
-    const { element, session } = owner;
-    owner.onDispose(session.events.on('fields', (ids) => ids.forEach((id) => this.inputs.get(id)?.refresh())));
-    owner.onDispose(session.events.on('faults', () => this.showFaults()));
+    const { element, transaction } = owner;
+    owner.onDispose(transaction.events.on('fields', (ids) => ids.forEach((id) => this.inputs.get(id)?.refresh())));
+    owner.onDispose(transaction.events.on('faults', () => this.showFaults()));
     owner.listen(element, 'change', (event) => this.onChange(event));
     owner.listen(element, 'keydown', (event) => this.onKey(event));
     owner.listen(element, 'focusin', (event) => this.onFocus(event));
@@ -27,7 +27,7 @@ export class FieldController {
     const input = createInput(this.owner, field);
     this.fields.set(input, field);
     this.inputs.set(input.fieldId, input);
-    input.error = this.owner.session.fields.faults.get(input.fieldId) ?? '';
+    input.error = this.owner.transaction.faults.get(input.fieldId);
     return input;
   }
 
@@ -46,7 +46,7 @@ export class FieldController {
     this.inputOf(document.activeElement)?.commit();
     const wrong = [...this.fields].filter(([input, field]) => {
       const fault = this.faultOf(input, field);
-      if (fault) this.owner.session.fields.setFault(input.fieldId, fault);
+      if (fault) this.owner.transaction.faults.set(input.fieldId, fault);
       return fault;
     });
     if (wrong[0]) void this.stopAt(...wrong[0]);
@@ -67,10 +67,10 @@ export class FieldController {
   }
 
   private showFaults(): void {
-    const { session, element } = this.owner;
+    const { transaction, element } = this.owner;
     let hasNew = false;
     for (const [fieldId, input] of this.inputs) {
-      const fault = session.fields.faults.get(fieldId) ?? '';
+      const fault = transaction.faults.get(fieldId);
       hasNew ||= fault !== '' && fault !== input.error;
       input.error = fault;
     }
@@ -94,7 +94,7 @@ export class FieldController {
   /** The input has checked itself by now. */
   private onChange({ target }: Event): void {
     const input = this.inputOf(target);
-    if (input) this.owner.session.fields.setFault(input.fieldId, input.error);
+    if (input) this.owner.transaction.faults.set(input.fieldId, input.error);
   }
 
   /** Enter leads to the next field. It ends a line of a long text, and one of several texts. */

@@ -4,7 +4,7 @@ import type { InputField } from '../../widgets/index.ts';
 import type { RowOwner } from './inputs.ts';
 
 /** Shows whom or what a looked-up value stands for, where the suite has a picture of it. */
-export function addFieldPicture(input: InputField, { session }: RowOwner, thumbObj: string): void {
+export function addFieldPicture(input: InputField, { transaction }: RowOwner, thumbObj: string): void {
   const picture = h('img', { class: 'customMenuImage customImgEditor', alt: '', hidden: true });
   let shown = '';
   const draw = () => {
@@ -20,6 +20,6 @@ export function addFieldPicture(input: InputField, { session }: RowOwner, thumbO
   input.element.classList.add('picturedField');
   input.element.append(picture);
   input.listen(input.control, 'change', draw);
-  input.onDispose(session.events.on('fields', (ids) => ids.includes(input.fieldId) && draw()));
+  input.onDispose(transaction.events.on('fields', (ids) => ids.includes(input.fieldId) && draw()));
   draw();
 }

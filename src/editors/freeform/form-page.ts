@@ -2,7 +2,7 @@ import type { FormField, FormLayout, LayoutElement } from '../../contract/index.
 import { h, onLongPress, Panel, Widget } from '../../kit/index.ts';
 import { VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
 import type { FormPage } from '../faces/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 import { resizeMainContentPanel } from './columns.ts';
 import { FieldController } from './field-controller.ts';
 import './freeform.css';
@@ -33,23 +33,23 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
   private readonly boxes: VeltoGroupBox[] = [];
 
   constructor(
-    readonly session: EditorSession,
+    readonly transaction: OpenTransaction,
     readonly formNo: number,
     readonly domId: number,
   ) {
     // Within a form, a phone's keyboard leads from field to field.
     super(
       h('form', {
-        id: `main-flow-container_${session.objName.trim()}`,
-        class: `main-flowpanel-container ${session.isReadOnly ? 'viewed' : ''}`,
+        id: `main-flow-container_${transaction.objName.trim()}`,
+        class: `main-flowpanel-container ${transaction.isReadOnly ? 'viewed' : ''}`,
         novalidate: true,
         autocomplete: 'off',
       }),
     );
-    this.host = session.fields.hostOf(formNo);
+    this.host = transaction.fields.hostOf(formNo);
     this.fields = new FieldController(this);
     this.element.addEventListener('submit', (event) => event.preventDefault());
-    const layout = session.details.getLayout(formNo);
+    const layout = transaction.details.getLayout(formNo);
     for (const section of layout ? sectionsOf(layout) : []) this.addSection(section);
     this.followWidth();
   }
@@ -69,7 +69,9 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
       this.add(new Panel(h('div', { class: 'groupContainer' }))).add(area);
       return;
     }
-    const group = this.add(new VeltoGroupBox({ label: box.title, content: area, containerId: this.session.objName }));
+    const group = this.add(
+      new VeltoGroupBox({ label: box.title, content: area, containerId: this.transaction.objName }),
+    );
     group.open = box.open !== 'N';
     this.boxes.push(group);
     const header = new Widget(group.element.querySelector<HTMLElement>('.groupHeader')!);

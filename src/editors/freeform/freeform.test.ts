@@ -6,7 +6,7 @@ import { VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, writeLayoutElement, type LayoutElement } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { ObjDetails } from '../../objects/index.ts';
-import { EditorSession } from '../session/index.ts';
+import { OpenTransaction } from '../transaction/index.ts';
 import { FreeFormPage, resizeMainContentPanel } from './index.ts';
 
 const state = VeltoGlobal.getInstance();
@@ -23,36 +23,36 @@ afterEach(() => {
   endings = [];
 });
 
-function show(session: EditorSession) {
-  const formPage = new FreeFormPage(session, session.way.place.formNo, session.way.place.domId || 1);
+function show(transaction: OpenTransaction) {
+  const formPage = new FreeFormPage(transaction, transaction.way.place.formNo, transaction.way.place.domId || 1);
   document.body.append(formPage.element);
   endings.push(
     () => formPage.dispose(),
-    () => session.end(),
+    () => transaction.end(),
   );
   const box = (name: string) => document.getElementById(`Detail1.1.${name}`) as HTMLInputElement;
   const messageAt = (name: string) => box(name).closest('.inputField')!.querySelector('[role=alert]')?.textContent;
-  return { formPage, session, box, messageAt };
+  return { formPage, transaction, box, messageAt };
 }
 
 async function open(objName: string) {
-  const session = new EditorSession({ entry: MenuEntry.of({ objName, objType: 'T' }), mode: 'A' });
-  expect(await session.open()).toBe(true);
-  return show(session);
+  const transaction = new OpenTransaction({ entry: MenuEntry.of({ objName, objType: 'T' }), mode: 'A' });
+  expect(await transaction.open()).toBe(true);
+  return show(transaction);
 }
 
 /** A page with just these fields. */
 function showFields(columns: Partial<LayoutElement<'ColumnObject'>>[], values: Record<string, string> = {}) {
-  const session = new EditorSession({ entry: MenuEntry.of({ objName: 'trial', objType: 'T' }), mode: 'A' });
+  const transaction = new OpenTransaction({ entry: MenuEntry.of({ objName: 'trial', objType: 'T' }), mode: 'A' });
   ObjDetails.of('trial').setLayout(1, columns.map((column) => writeLayoutElement('ColumnObject', column)).join(''));
-  session.data.putRow({ formNo: 1, domId: 1, dbId: '', values });
-  return show(session);
+  transaction.data.putRow({ formNo: 1, domId: 1, dbId: '', values });
+  return show(transaction);
 }
 
 describe('a page that cannot be left', () => {
   test('tells what is missing at each field, and leads to the first one, out of a closed group too', async () => {
-    const { formPage, session, box, messageAt } = await open('sales_order');
-    session.fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.terms': '' });
+    const { formPage, transaction, box, messageAt } = await open('sales_order');
+    transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.terms': '' });
     const header = formPage.element.querySelector<HTMLElement>('.groupHeader')!;
     header.click();
     expect(box('terms').checkVisibility()).toBe(false);
@@ -65,12 +65,12 @@ describe('a page that cannot be left', () => {
   });
 
   test('stops at a date that is none, also on a page that was drawn anew', async () => {
-    const { formPage, session, box } = await open('sales_order');
-    session.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+    const { formPage, transaction, box } = await open('sales_order');
+    transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
     await userEvent.fill(box('delivery_date'), '31/02/2027');
     expect(formPage.check()).toBe(false);
     formPage.dispose();
-    const again = show(session);
+    const again = show(transaction);
     vi.mocked(VeltoAlertBox.getInstance().showAlert).mockClear();
     expect(again.formPage.check()).toBe(false);
     expect(again.messageAt('delivery_date')).toBe('Invalid date ');
@@ -80,8 +80,8 @@ describe('a page that cannot be left', () => {
   });
 
   test('shows what the server has found, until the field changes', async () => {
-    const { session, box, messageAt } = await open('sales_order');
-    session.fields.setFault('Detail1.1.cust_code', 'This customer is on hold.');
+    const { transaction, box, messageAt } = await open('sales_order');
+    transaction.faults.set('Detail1.1.cust_code', 'This customer is on hold.');
     expect(messageAt('cust_code')).toBe('This customer is on hold.');
     await userEvent.type(box('reference'), 'x');
     expect(messageAt('cust_code')).toBe('This customer is on hold.');
@@ -91,8 +91,8 @@ describe('a page that cannot be left', () => {
 });
 
 test('the answer to a change fills other fields, while the user types on where Enter has led him', async () => {
-  const { session, box } = await open('sales_order');
-  session.fields.fill({ 'Detail1.1.reference': 'PO' });
+  const { transaction, box } = await open('sales_order');
+  transaction.fields.fill({ 'Detail1.1.reference': 'PO' });
   await userEvent.type(box('cust_code'), 'C1001');
   await expect.element(page.getByRole('option', { name: 'Albion Stores' })).toBeVisible();
   // One to take the suggestion, one to go on.
@@ -109,14 +109,14 @@ test.each([
   ['once the keyboard has gone, where the typed text is looked up', 'al', false],
 ])('the list of a lookup opens %s, and what is chosen goes into the field', async (_, typed, opens) => {
   suite.signIn('OMAR');
-  const { session, box } = await open('customer');
+  const { transaction, box } = await open('customer');
   await userEvent.fill(box('head_office'), typed);
   await userEvent.click(page.getByLabelText('List of Belongs to'));
   expect(document.activeElement).not.toBe(box('head_office'));
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(document.querySelector('.entryPopup') !== null).toBe(opens);
   await page.getByText('Cedar & Sons').click();
-  expect(session.fields.get('Detail1.1.head_office')).toBe('C1003');
+  expect(transaction.fields.get('Detail1.1.head_office')).toBe('C1003');
 });
 
 test.each([
@@ -125,9 +125,9 @@ test.each([
   ['one that a comma ends', 'd,', 'A,B,D'],
   ['by its format', 'e{Enter}f{Enter}', 'A,B,E,F', { format: 'multiInput' }],
 ])('a field takes several texts: %s', async (_, typed, expected, told: object = { editStyle: 'multi' }) => {
-  const { session, box } = showFields([{ name: 'tags', textCase: 'upper', ...told }], { tags: 'A,B' });
+  const { transaction, box } = showFields([{ name: 'tags', textCase: 'upper', ...told }], { tags: 'A,B' });
   await userEvent.type(box('tags'), typed);
-  expect(session.fields.get('Detail1.1.tags')).toBe(expected);
+  expect(transaction.fields.get('Detail1.1.tags')).toBe(expected);
   expect(box('tags').value).toBe('');
 });
 

@@ -21,7 +21,7 @@ import {
   type TextSettings,
 } from '../../widgets/index.ts';
 import { loadOptions } from '../../objects/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 import { AttachmentField } from './attachment-field.ts';
 import { DocumentField } from './document-field.ts';
 import { addFieldAction, getFieldAction } from './field-actions.ts';
@@ -35,7 +35,7 @@ import { createWeighField } from './weigh-field.ts';
 
 /** What fields stand in: the page of a form's row, or a line of a list. */
 export interface RowOwner {
-  readonly session: EditorSession;
+  readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly domId: number;
   /** Keeps the values. */
@@ -59,7 +59,7 @@ const number: Make = (settings, { precision }) => new NumberField({ ...settings,
 
 /** Text, with whatever the field's lookup or format adds to it. */
 const text: Make = (settings, field, owner) => {
-  const definition = owner.session.details.pophelps.get(field.name);
+  const definition = owner.transaction.details.pophelps.get(field.name);
   if (definition) {
     const box = new LookupField({ ...settings, ...lookupOf(owner, field, definition) });
     // People have faces, whatever their lookup tells.
@@ -85,7 +85,7 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
   multi: (settings, field, owner) => text({ ...settings, separator: ',' }, field, owner),
   rating: (settings) => new RatingField(settings),
   scan: (settings) => new ScanTextBox(settings),
-  attach: (settings, _, { session }) => new AttachmentField({ ...settings, session }),
+  attach: (settings, _, { transaction }) => new AttachmentField({ ...settings, transaction }),
   time: (settings) => new VeltoTimeBox(settings),
   steps: (settings, { format, name }, { host }) => {
     // The row may tell in which packs its goods are sold.
@@ -102,7 +102,7 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
     new AnswerOptionsInput({ ...settings, maxLength: limit || longestAnswers, single: format === 'single' }),
   table: (settings) => new VeltoCustomWidgetPanel(settings),
   route: (settings) => new RouteField(settings),
-  document: (settings, _, { session }) => new DocumentField(settings, session.objName),
+  document: (settings, _, { transaction }) => new DocumentField(settings, transaction.objName),
   switches: (settings, { options }) => new SwitchesField({ ...settings, questions: options ?? new Map() }),
   layout: (settings, { options }) => new VeltoMultiLayoutWidget({ ...settings, parts: options ?? new Map() }),
 };
@@ -135,8 +135,8 @@ const list: Make = (settings, field) => {
 
 /** The input that a field's style, type of data and lookup call for, with the value that its row has. */
 export function createInput(owner: RowOwner, field: FormField): InputField {
-  const { session, formNo, domId, host } = owner;
-  const readOnly = field.readOnly || session.isReadOnly;
+  const { transaction, formNo, domId, host } = owner;
+  const readOnly = field.readOnly || transaction.isReadOnly;
   const settings: TextSettings = {
     fieldId: writeFieldId({ formNo, domId, name: field.name }),
     host,

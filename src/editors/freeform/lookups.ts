@@ -5,8 +5,8 @@ import { autoSearchPath, getMVPopUpXmlString, type LookupSettings, type PophelpR
 import type { RowOwner } from './inputs.ts';
 
 /** The question for a field's lookup, with its row as it stands by now. */
-function requestOf({ session, formNo, domId }: RowOwner, { name }: FormField, { sqlInput }: PophelpMetadata) {
-  const { objName, key, mode, data, server, start } = session;
+function requestOf({ transaction, formNo, domId }: RowOwner, { name }: FormField, { sqlInput }: PophelpMetadata) {
+  const { objName, key, mode, data, server, start } = transaction;
   return {
     objName,
     formNo,
@@ -28,7 +28,7 @@ export function lookupOf(
   field: FormField,
   definition: PophelpMetadata,
 ): Pick<LookupSettings, 'definition' | 'query' | 'list'> {
-  const { session, formNo, domId } = owner;
+  const { transaction, formNo, domId } = owner;
   const search = (typed: string) => {
     const request = requestOf(owner, field, definition);
     return { path: autoSearchPath(request, typed), storageKey: keyOf('AUTO_SEARCH_POPHELP', request), sourceMode: 'S' };
@@ -40,7 +40,7 @@ export function lookupOf(
       const request = requestOf(owner, field, definition);
       // The list is another one for other values of the columns that its query takes in.
       const columns = definition.sqlInput.match(/\w+/g) ?? [];
-      const { values = {} } = session.data.getRow(formNo, domId) ?? {};
+      const { values = {} } = transaction.data.getRow(formNo, domId) ?? {};
       const told = columns.map((name) => checkNull(values[name]));
       return getMVPopUpXmlString(request, keyOf('OBJ_POPHELP', request, told), renewed);
     },

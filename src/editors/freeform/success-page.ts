@@ -2,11 +2,11 @@ import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { NavigationGrid } from '../../widgets/index.ts';
 import type { EditorScreen } from '../faces/index.ts';
-import type { Finished } from '../session/index.ts';
+import type { Finished } from '../transaction/index.ts';
 
 /** Shows the page that the suite has for a saved record of the object, where a message of the object announces one. */
 export async function showSuccessPage(screen: EditorScreen, { dataXml }: Finished): Promise<void> {
-  const { objName, details } = screen.session;
+  const { objName, details } = screen.transaction;
   const name = 'successPage';
   const frame = h('iframe', { name, title: 'Saved', class: 'htmlViewFrameStyle successPage' });
   // What was saved travels in the body: it may be too long for an address, which also ends up in logs.

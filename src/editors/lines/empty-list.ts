@@ -1,10 +1,10 @@
 import { taxForm } from '../../objects/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 const inSentence = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
 
 /** Stands where a form has no rows yet. */
-export function describeEmptyList({ details, objName, start, way, isReadOnly }: EditorSession): string {
+export function describeEmptyList({ details, objName, start, way, isReadOnly }: OpenTransaction): string {
   const { formNo } = way.place;
   if (formNo === taxForm) return `There is no entries done in Tax Calculation for '${objName}'.`;
   const { title = '', formName = '' } = details.getForm(formNo) ?? {};

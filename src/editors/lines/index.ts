@@ -5,7 +5,7 @@ import { h, icon, Panel, TouchWidget, VeltoAlertBox, type Widget } from '../../k
 import { isOwn, taxForm } from '../../objects/index.ts';
 import { compileRowTitle } from '../../widgets/index.ts';
 import type { FormPage } from '../faces/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 import { describeEmptyList } from './empty-list.ts';
 import { showLinkPopup } from './link-popup.ts';
 import './lines.css';
@@ -39,18 +39,18 @@ export class LineList extends Panel implements FormPage {
 
   /** `open` takes a row's number. */
   constructor(
-    private readonly session: EditorSession,
-    private readonly open = (domId: number): unknown => session.rows.open(domId),
+    private readonly transaction: OpenTransaction,
+    private readonly open = (domId: number): unknown => transaction.rows.open(domId),
   ) {
     super(h('div', { class: 'line-list' }));
-    const { details, events, way } = session;
+    const { details, events, way } = transaction;
     this.formNo = way.place.formNo;
     this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(({ visible }) => visible);
     this.drawTitle = compileRowTitle(details, this.formNo);
     const draw = () => this.draw();
-    this.tools = this.add(new ListTools(session, draw));
-    if (this.formNo === taxForm && !way.place.domId) this.add(new TaxOptions(session));
-    const scan = way.place.domId ? null : createScanLines(session);
+    this.tools = this.add(new ListTools(transaction, draw));
+    if (this.formNo === taxForm && !way.place.domId) this.add(new TaxOptions(transaction));
+    const scan = way.place.domId ? null : createScanLines(transaction);
     if (scan) this.add(scan);
     this.cards = this.add(new Panel(h('ul')));
     this.element.append(this.summary);
@@ -66,8 +66,8 @@ export class LineList extends Panel implements FormPage {
   }
 
   private draw(): void {
-    const { session, tools } = this;
-    const rows = session.rows.list();
+    const { transaction, tools } = this;
+    const rows = transaction.rows.list();
     const focused = this.cards.children.findIndex(({ element }) => element.contains(document.activeElement));
     this.cards.clear();
     tools.follow();
@@ -76,16 +76,16 @@ export class LineList extends Panel implements FormPage {
     this.element.classList.toggle('no-lines', !rows.length);
     const all = rows.length === 1 ? '1 line' : `${rows.length} lines`;
     const count = shown.length < rows.length ? `${shown.length || 'None'} of ${all}` : all;
-    this.summary.replaceChildren(h('span', {}, rows.length ? count : describeEmptyList(session)));
-    this.summary.append(...describeWorth(session, rows));
+    this.summary.replaceChildren(h('span', {}, rows.length ? count : describeEmptyList(transaction)));
+    this.summary.append(...describeWorth(transaction, rows));
     if (focused >= 0) focusLine(focused);
   }
 
   private createCard(row: TransactionRow): Widget {
-    const { session } = this;
+    const { transaction } = this;
     const title = this.drawTitle(row.values);
     const others = this.fields.filter(({ name }) => row.values[name] && !title.columns.includes(name));
-    const fault = [...session.fields.faults].find(([fieldId]) =>
+    const fault = [...transaction.faults.all].find(([fieldId]) =>
       fieldId.startsWith(`Detail${row.formNo}.${row.domId}.`),
     )?.[1];
     const texts = h(
@@ -102,26 +102,26 @@ export class LineList extends Panel implements FormPage {
       ),
       ...(fault ? [h('span', { class: 'line-fault' }, fault)] : []),
     );
-    const { domId } = session.way.place;
+    const { domId } = transaction.way.place;
     const card = new Panel(h('li', { class: row.selected === 'Y' ? 'chosen' : '' }));
     const touched = card.add(new TouchWidget(texts, () => void this.open(row.domId)));
     if (domId === row.domId) touched.element.ariaCurrent = 'true';
     // Beside a row's page the list only leads from one to the next.
     if (domId) return card;
     if (row.values.additional_info) card.element.append(this.createInfoButton(row));
-    if (!session.isReadOnly && isOwn(row) && this.formNo !== taxForm) {
+    if (!transaction.isReadOnly && isOwn(row) && this.formNo !== taxForm) {
       const name = title.element.textContent;
       const remove = () => void this.remove(row, name);
       card.element.append(
         h('button', { type: 'button', 'aria-label': `Delete ${name}`, onclick: remove }, icon(mdiTrashCanOutline)),
       );
     }
-    if (isOwn(row)) card.add(new RowLinks(session, row));
+    if (isOwn(row)) card.add(new RowLinks(transaction, row));
     return card;
   }
 
   private createInfoButton({ values }: TransactionRow): HTMLElement {
-    const show = () => void showLinkPopup(this.session.objName, values.additional_info!);
+    const show = () => void showLinkPopup(this.transaction.objName, values.additional_info!);
     return h(
       'button',
       { type: 'button', 'aria-label': 'More information', onclick: show },
@@ -131,8 +131,8 @@ export class LineList extends Panel implements FormPage {
 
   private async remove({ domId }: TransactionRow, name: string): Promise<void> {
     if (!(await VeltoAlertBox.getInstance().showConfirm(`Do you want to delete this line?\n${name}`))) return;
-    const at = this.session.rows.list().findIndex((row) => row.domId === domId);
-    await this.session.rows.remove(domId);
+    const at = this.transaction.rows.list().findIndex((row) => row.domId === domId);
+    await this.transaction.rows.remove(domId);
     focusLine(at);
   }
 }

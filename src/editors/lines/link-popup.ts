@@ -26,7 +26,6 @@ export async function showLinkPopup(objName: string, additionalInfo: string): Pr
     const kind = VeltoGlobal.getInstance().deviceType === 'Tablet' ? 'Tablet' : 'Mobile';
     const popup = new VeltoPopupPanel(true, false, '', true);
     popup.container.classList.add(`link-popupcontainer-velto${kind}`);
-    popup.events.on('hide', () => popup.dispose());
     popup.setContent(content);
     popup.show();
   } catch (error) {

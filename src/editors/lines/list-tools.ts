@@ -1,7 +1,7 @@
 import type { RowValues, TransactionRow } from '../../contract/index.ts';
 import { DialogPopup, h, Panel, type Widget } from '../../kit/index.ts';
 import { createRowFilter, type ObjDetails, type RowFilter, type RowList } from '../../objects/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 import { asksForSearch, readAutoSearch, type ValueFilter } from './search.ts';
 
 /** So many are worth a search and a filter. */
@@ -18,12 +18,12 @@ export class ListTools extends Panel implements RowList {
 
   /** `redraw` runs when other rows are to show. A list that is always long has its search from the start. */
   constructor(
-    private readonly session: EditorSession,
+    private readonly transaction: OpenTransaction,
     readonly redraw: () => void,
     { placeholder = 'Search', isLong = false } = {},
   ) {
     super(h('div', { class: 'line-tools' }));
-    const { details, way } = session;
+    const { details, way } = transaction;
     this.formNo = way.place.formNo;
     const { scanMetadata = '' } = details.getForm(this.formNo) ?? {};
     this.search = readAutoSearch(scanMetadata);
@@ -34,10 +34,10 @@ export class ListTools extends Panel implements RowList {
   }
 
   get details(): ObjDetails {
-    return this.session.details;
+    return this.transaction.details;
   }
   get rows(): TransactionRow[] {
-    return this.session.rows.list();
+    return this.transaction.rows.list();
   }
 
   /** Whether the user wants to see a row. `names` are further texts that it is found by. */
@@ -59,7 +59,7 @@ export class ListTools extends Panel implements RowList {
   }
 
   private async addFilter(): Promise<void> {
-    this.filter = await createRowFilter(this, this.session).catch(() => undefined);
+    this.filter = await createRowFilter(this, this.transaction).catch(() => undefined);
     if (!this.filter || this.disposed) return;
     this.filter.button.classList.add('line-filter');
     this.element.append(this.filter.button);

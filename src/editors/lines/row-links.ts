@@ -1,22 +1,22 @@
 import type { TransactionRow } from '../../contract/index.ts';
 import { h, onLongPress, Panel, VeltoPopupPanel, Widget } from '../../kit/index.ts';
 import { compileRowTitle } from '../../widgets/index.ts';
-import type { EditorSession, SubForm } from '../session/index.ts';
+import type { OpenTransaction, SubForm } from '../transaction/index.ts';
 
 /** Leads from a row to its sub-forms. Each link tells how many rows are there, and on a long press which. */
 export class RowLinks extends Panel {
   constructor(
-    private readonly session: EditorSession,
+    private readonly transaction: OpenTransaction,
     private readonly row: TransactionRow,
   ) {
     super(h('div', { class: 'row-links' }));
-    for (const subForm of session.subForms.of(row)) this.add(this.createLink(subForm));
+    for (const subForm of transaction.subForms.of(row)) this.add(this.createLink(subForm));
     this.element.hidden = !this.children.length;
   }
 
   private createLink(subForm: SubForm): Widget {
     const { formNo, title, isLocked, count } = subForm;
-    const open = () => void this.session.subForms.open(formNo, this.row);
+    const open = () => void this.transaction.subForms.open(formNo, this.row);
     const link = new Widget(
       h(
         'button',
@@ -33,7 +33,7 @@ export class RowLinks extends Panel {
   }
 
   private drawTitles(subForm: SubForm): HTMLElement[] {
-    const { details, subForms } = this.session;
+    const { details, subForms } = this.transaction;
     const drawTitle = compileRowTitle(details, subForm.formNo);
     return subForms.getRows(subForm, this.row).map(({ values }) => drawTitle(values).element);
   }
@@ -41,7 +41,6 @@ export class RowLinks extends Panel {
   private showTitles(link: Widget, titles: HTMLElement[]): void {
     const popup = new VeltoPopupPanel();
     popup.setContent(h('div', { class: 'row-link-titles' }, ...titles));
-    popup.events.on('hide', () => popup.dispose());
     popup.showAt(link.element);
   }
 }

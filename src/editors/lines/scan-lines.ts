@@ -1,9 +1,9 @@
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 import { ScanInput } from '../../widgets/index.ts';
 
 /** Enters a line for each round of scans that the form's metadata asks for. Null where it asks for none. */
-export function createScanLines(session: EditorSession): ScanInput | null {
-  const { details, isReadOnly, rows, way } = session;
+export function createScanLines(transaction: OpenTransaction): ScanInput | null {
+  const { details, isReadOnly, rows, way } = transaction;
   const { scanMetadata = '' } = details.getForm(way.place.formNo) ?? {};
   if (isReadOnly || !scanMetadata.trimStart().startsWith('<SCAN')) return null;
   const scan = new ScanInput(scanMetadata);

@@ -1,9 +1,9 @@
 import { h, Widget } from '../../kit/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 /** Stands above the tax lines: who works them out, the server alone or the user with it. */
 export class TaxOptions extends Widget {
-  constructor({ isReadOnly, taxes }: EditorSession) {
+  constructor({ isReadOnly, taxes }: OpenTransaction) {
     super(h('div', { class: 'tax-options' }));
     const button = h('button', { type: 'button', onclick: () => void taxes.recalculate() }, 'Recalculate');
     const box = h('input', { type: 'checkbox', checked: taxes.isRecalculated, disabled: isReadOnly });

@@ -1,9 +1,9 @@
 import type { TransactionRow } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { findWorth, type EditorSession } from '../session/index.ts';
+import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 
 /** What rows are worth together; nothing where the form has no amounts. */
-export function describeWorth({ details }: EditorSession, rows: readonly TransactionRow[]): HTMLElement[] {
+export function describeWorth({ details }: OpenTransaction, rows: readonly TransactionRow[]): HTMLElement[] {
   const worth = rows[0] && findWorth(details, rows[0].formNo);
   const known = rows.filter(({ values }) => worth && values[worth.name]);
   if (!worth || !known.length) return [];

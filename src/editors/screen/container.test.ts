@@ -15,7 +15,7 @@ const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
 
 contribute();
-registerAttachmentUploader(() => Promise.resolve());
+registerAttachmentUploader({ upload: async () => {} });
 
 beforeEach(() => {
   suite = startSession();
@@ -172,7 +172,7 @@ test('a total that nobody can know is not shown as a figure', async () => {
 });
 
 test.each(['sales_order', 'customer'])(
-  'what was typed into a %s outlives the session, for its user alone',
+  'what was typed into a %s outlives the transaction, for its user alone',
   async (objName) => {
     const reference = objName === 'customer' ? 'city' : 'reference';
     const entry = { objName, isOfflineEnabled: String(objName === 'sales_order') };
@@ -217,7 +217,7 @@ test('what the device has saved as the session ended does not come back as if it
   expect([title(), await listKept()]).toEqual(['Home', []]);
 });
 
-test('what waits on the device is opened again, outlives the session, and takes its own place', async () => {
+test('what waits on the device is opened again, outlives the transaction, and takes its own place', async () => {
   const offline = { isOfflineEnabled: 'true' };
   await open({ mode: 'E', keyValues: 'SO-1140' }, offline);
   state.offline = true;

@@ -9,22 +9,22 @@ import {
   type AppScreen,
   type ShownObject,
 } from '../../base/index.ts';
-import { h, Panel, VeltoAlertBox, VeltoLoadingPanel, type Widget } from '../../kit/index.ts';
+import { h, Panel, VeltoAlertBox, VeltoLoadingPanel, type Choice, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { findFormContent, taxForm } from '../../objects/index.ts';
-import { isTablet, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { isTablet, NavigationGrid, offerOptions, WallToWallPanel } from '../../widgets/index.ts';
 import type { EditorScreen, FormPage } from '../faces/index.ts';
 import { RunningPage, showSummary } from '../flow/index.ts';
 import { FreeFormPage, showSuccessPage } from '../freeform/index.ts';
 import { LineList } from '../lines/index.ts';
 import { openSelection, SelectionList } from '../selection/index.ts';
-import { EditorSession, getAllFormSummaryXsl, layAside, type EditorMode } from '../session/index.ts';
+import { findSource, getAllFormSummaryXsl, layAside, OpenTransaction, type EditorMode } from '../transaction/index.ts';
 import { Buttons } from './buttons.ts';
 import { ContentPage } from './content-page.ts';
 import './editor.css';
 import { FormHeader } from './form-header.ts';
 import { FormHistory, isBatchRecord } from './form-history.ts';
-import { findChoices, offerChoices, type Choices } from './more.ts';
+import { findChoices } from './more.ts';
 import { createPageFunctions } from './page-functions.ts';
 import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 import { SubFormLinks } from './sub-form-links.ts';
@@ -55,11 +55,11 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private isRunning = false;
   /** The transaction is saved, and what follows has taken the place of its pages. */
   private isFinished = false;
-  /** Ends the listening to the session at hand. */
-  private leaveSession = () => {};
+  /** Ends the listening to the transaction at hand. */
+  private leaveTransaction = () => {};
 
   constructor(
-    private current: EditorSession,
+    private current: OpenTransaction,
     parent: AppScreen | null,
   ) {
     super(current.start.entry.title, parent);
@@ -70,7 +70,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     if (isBatchRecord(current.objName))
       this.history = new FormHistory(
         this,
-        () => this.go(() => this.current.way.previous(), false),
+        () => this.go(() => this.current.mainForms.previous(), false),
         () => this.abort(),
       );
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();
@@ -80,13 +80,13 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       window.removeEventListener('beforeunload', warn);
       removeShortcutHandler('editor');
       removeScopeScript(this.current.objName);
-      this.leaveSession();
+      this.leaveTransaction();
       this.history?.end();
       this.current.end();
     });
   }
 
-  get session(): EditorSession {
+  get transaction(): OpenTransaction {
     return this.current;
   }
   get object(): ShownObject {
@@ -110,14 +110,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   async begin(mode: EditorMode, key = ''): Promise<boolean> {
     const before = this.current;
-    const session = new EditorSession({ entry: before.start.entry, mode, key });
-    if (!(await session.open())) {
-      session.end();
+    const transaction = new OpenTransaction({ entry: before.start.entry, mode, key });
+    if (!(await transaction.open())) {
+      transaction.end();
       return false;
     }
-    this.leaveSession();
+    this.leaveTransaction();
     before.end();
-    this.follow(session);
+    this.follow(transaction);
     return true;
   }
 
@@ -125,16 +125,16 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.close();
   }
 
-  private follow(session: EditorSession): void {
-    this.current = session;
+  private follow(transaction: OpenTransaction): void {
+    this.current = transaction;
     this.isFinished = false;
     const stops = [
-      session.events.on('page', () => this.draw()),
-      session.events.on('pending', (activity) => showPending(activity, () => session.fields.moveOn())),
-      session.events.on('running', (isRunning) => this.showRunning(isRunning)),
+      transaction.events.on('page', () => this.draw()),
+      transaction.events.on('pending', (activity) => showPending(activity, () => transaction.fields.moveOn())),
+      transaction.events.on('running', (isRunning) => this.showRunning(isRunning)),
     ];
-    this.leaveSession = () => stops.forEach((stop) => stop());
-    if (!this.title) this.setTitle(session.details.object?.title ?? '');
+    this.leaveTransaction = () => stops.forEach((stop) => stop());
+    if (!this.title) this.setTitle(transaction.details.object?.title ?? '');
     this.draw();
   }
 
@@ -149,14 +149,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   // Pages
 
   private draw(): void {
-    const { current: session, content, scrolled, page } = this;
-    const { place } = session.way;
+    const { current: transaction, content, scrolled, page } = this;
+    const { place } = transaction.way;
     if (page instanceof LineList || page instanceof SelectionList) scrolled.set(page.formNo, content.element.scrollTop);
     this.clear();
-    const header = this.addToContent(new FormHeader(session));
+    const header = this.addToContent(new FormHeader(transaction));
     header.enableTip();
     const shown = (this.page = this.createPage());
-    const links = new SubFormLinks(session, (formNo) => this.go(() => session.subForms.open(formNo)));
+    const links = new SubFormLinks(transaction, (formNo) => this.go(() => transaction.subForms.open(formNo)));
     if (this.hasRoomForList()) this.addBesideList(shown, links);
     else for (const part of place.domId ? [shown, links] : [shown]) this.addToContent(part);
     this.drawBars();
@@ -183,57 +183,63 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   }
 
   private createPage(): FormPage {
-    const { current: session } = this;
-    const { formNo, domId } = session.way.place;
-    const content = findFormContent(session.objName, formNo, session.details.getForm(formNo)?.title);
+    const { current: transaction } = this;
+    const { formNo, domId } = transaction.way.place;
+    const content = findFormContent(transaction.objName, formNo, transaction.details.getForm(formNo)?.title);
     if (content) return new ContentPage(content);
-    if (domId) return new FreeFormPage(session, formNo, domId);
-    return session.selection.isOpen ? new SelectionList(session) : new LineList(session);
+    if (domId) return new FreeFormPage(transaction, formNo, domId);
+    return transaction.selection.isOpen ? new SelectionList(transaction) : new LineList(transaction);
   }
 
   /** The buttons of the place at hand, each in its slot of the bar: 1 right, 2 left, 3 in the middle. */
   private drawBars(): void {
-    const { current: session } = this;
-    const { details, isReadOnly, way } = session;
-    const { canFinish, isAtMainForm, place } = way;
+    const { current: transaction } = this;
+    const { details, isReadOnly, way } = transaction;
+    const { isAtMainForm, place } = way;
     const isOwnRow = !isAtMainForm && place.domId > 0 && !isReadOnly;
     const isOwnList = this.page instanceof LineList && !isReadOnly;
-    const isSelecting = !isAtMainForm && session.selection.isOpen;
-    const choices: Choices = isSelecting ? new Map() : findChoices(this);
+    const isSelecting = !isAtMainForm && transaction.selection.isOpen;
+    const choices: Choice[] = isSelecting ? [] : findChoices(this);
     // Which taxes there are the server knows.
     const isTax = place.formNo === taxForm;
-    const mayChoose = session.selection.findSource(place.formNo) !== undefined;
+    const mayChoose = findSource(details, place.formNo) !== undefined;
     const mayEdit = isAtMainForm && isReadOnly && !this.isViewOnly && details.may('E');
     this.commands.clear();
     const header = this.commands.create([
       [2, 'Cancel', isOwnRow, () => this.cancelRow()],
       [2, 'Cancel', isSelecting, () => this.cancelSelection()],
-      [2, 'Back', !isAtMainForm && !isOwnRow && !isSelecting, () => session.way.leave()],
-      [1, 'Done', isOwnRow, () => this.go(() => session.rows.save())],
-      [1, 'Done', isSelecting, () => this.go(() => session.selection.done())],
-      [1, 'Edit', mayEdit, () => this.go(() => this.begin('E', session.key))],
+      [2, 'Back', !isAtMainForm && !isOwnRow && !isSelecting, () => transaction.way.leave()],
+      [1, 'Done', isOwnRow, () => this.go(() => transaction.rows.save())],
+      [1, 'Done', isSelecting, () => this.go(() => transaction.selection.done())],
+      [1, 'Edit', mayEdit, () => this.go(() => this.begin('E', transaction.key))],
     ]);
     this.setHeaderWidget(header.get(2) ?? (isReadOnly ? this.backButton : this.abortButton), 2);
     this.setHeader(header.get(1) ?? h('span'));
 
     const hasPrevious = isAtMainForm && details.getPreviousForm(place.formNo) !== null;
     const hasNext = isAtMainForm && details.getNextForm(place.formNo) !== null;
-    const select = () => openSelection(session);
-    const drawFooter = (maySelect: boolean, more: Choices) => {
+    const select = () => openSelection(transaction);
+    const drawFooter = (maySelect: boolean, more: readonly Choice[]) => {
+      const steps = more.map((choice) => ({ ...choice, run: () => this.go(async () => choice.run(), false) }));
       const footer = this.commands.create([
-        [2, 'Previous', hasPrevious, () => this.go(() => session.way.previous(), false)],
+        [2, 'Previous', hasPrevious, () => this.go(() => transaction.mainForms.previous(), false)],
         [2, 'Delete', isOwnRow && !isTax, () => this.deleteRow()],
-        [3, 'Add', isOwnList && !isTax, () => this.go(() => session.rows.add())],
+        [3, 'Add', isOwnList && !isTax, () => this.go(() => transaction.rows.add())],
         [3, 'Select', maySelect, () => this.go(select)],
-        [3, 'More', more.size > 0, (button) => offerChoices(more, button, (run) => void this.go(run, false))],
-        [1, 'Next', hasNext, () => this.go(() => session.way.next())],
-        [1, 'Finish', isAtMainForm && !isReadOnly && canFinish, () => this.go(() => this.finish())],
+        [3, 'More', steps.length > 0, (button) => offerOptions(button, steps)],
+        [1, 'Next', hasNext, () => this.go(() => transaction.mainForms.next())],
+        [
+          1,
+          'Finish',
+          isAtMainForm && !isReadOnly && transaction.mainForms.canFinish,
+          () => this.go(() => this.finish()),
+        ],
       ]);
       const bar = new NavigationGrid(3);
       for (const [slot, buttons] of footer) bar.setWidget(buttons, slot);
       this.setFooter(footer.size ? bar : null);
       // Five buttons are too many for one row of a small phone.
-      if (maySelect && more.size && bar.isWrapped) drawFooter(false, new Map([['Select', select], ...more]));
+      if (maySelect && more.length && bar.isWrapped) drawFooter(false, [{ title: 'Select', run: select }, ...more]);
     };
     drawFooter(isOwnList && mayChoose, choices);
     this.commands.settle(this.abortButton, this.backButton);
@@ -263,15 +269,15 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   }
 
   private async finish(): Promise<void> {
-    const { current: session } = this;
-    const finished = await session.finish();
+    const { current: transaction } = this;
+    const finished = await transaction.finish();
     if (this.disposed || !(await this.comeBack(finished !== null))) return;
     if (!finished)
-      return this.tell(`${session.outcome}. Everything you have entered is still here, and you can finish again.`);
+      return this.tell(`${transaction.outcome}. Everything you have entered is still here, and you can finish again.`);
     this.isFinished = true;
     this.commands.clear();
-    if (finished.tranId && session.details.object?.successMessage) return showSuccessPage(this, finished);
-    showSummary(this, await getAllFormSummaryXsl(session.objName, finished));
+    if (finished.tranId && transaction.details.object?.successMessage) return showSuccessPage(this, finished);
+    showSummary(this, await getAllFormSummaryXsl(transaction.objName, finished));
   }
 
   // A process runs on the server for as long as it takes
@@ -316,10 +322,10 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   }
 
   private async cancelRow(): Promise<void> {
-    const { current: session } = this;
+    const { current: transaction } = this;
     const question = 'Do you want to drop what you have changed here?';
-    if (!session.rows.isCurrentChanged || (await VeltoAlertBox.getInstance().showConfirm(question)))
-      await this.go(() => session.rows.cancel(), false);
+    if (!transaction.rows.isCurrentChanged || (await VeltoAlertBox.getInstance().showConfirm(question)))
+      await this.go(() => transaction.rows.cancel(), false);
   }
 
   private async cancelSelection(): Promise<void> {
@@ -330,9 +336,9 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   }
 
   private async deleteRow(): Promise<void> {
-    const { current: session } = this;
+    const { current: transaction } = this;
     if (await VeltoAlertBox.getInstance().showConfirm('Do you want to delete this?'))
-      await this.go(() => session.rows.remove(session.way.place.domId), false);
+      await this.go(() => transaction.rows.remove(transaction.way.place.domId), false);
   }
 
   /** Nothing is lost where nothing was changed. */

@@ -1,7 +1,7 @@
 import { equalsIgnoreCase, escapeHtml } from '../../base/index.ts';
 import { h, showToolTipOnMobile, Widget } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
-import type { EditorMode, EditorSession } from '../session/index.ts';
+import type { EditorMode, OpenTransaction } from '../transaction/index.ts';
 
 const modes: Record<EditorMode, [label: string, image: string]> = {
   A: ['Adding', 'addTransLblImg'],
@@ -10,7 +10,7 @@ const modes: Record<EditorMode, [label: string, image: string]> = {
 };
 
 /** Names the record: the columns that the form wants told, else its key. */
-export function getKeyText({ details, data, way, key }: EditorSession): string {
+export function getKeyText({ details, data, way, key }: OpenTransaction): string {
   const parts = details.getKeyInfo(way.place.formNo);
   if (!parts.length) return key.replaceAll(':', '-');
   const values = data.getRows(1)[0]?.values ?? {};
@@ -30,9 +30,9 @@ export class FormHeader extends Widget {
   readonly heading = h('h2', { tabindex: -1 });
   private readonly keyLabel = h('span', { id: 'keyInfoLabel', class: 'html-tooltip', rel: 'keyInfoLabel' });
 
-  constructor(private readonly session: EditorSession) {
+  constructor(private readonly transaction: OpenTransaction) {
     super(h('div', { id: 'keyInfoHorizontalPanel', class: 'editorformMsgPanel editor-header' }));
-    const { details, way, mode, start } = session;
+    const { details, way, mode, start } = transaction;
     const [label, image] = modes[mode];
     this.heading.textContent = way.place.isSelection ? 'Select' : (details.getForm(way.place.formNo)?.title ?? '');
     const { clientImgPath: path, objType } = start.entry;
@@ -46,7 +46,7 @@ export class FormHeader extends Widget {
       this.keyLabel,
     );
     this.refresh();
-    this.onDispose(session.events.on('fields', () => this.refresh()));
+    this.onDispose(transaction.events.on('fields', () => this.refresh()));
   }
 
   /** A long text is cut off; a tap shows it whole. */
@@ -55,10 +55,10 @@ export class FormHeader extends Widget {
   }
 
   private refresh(): void {
-    const text = getKeyText(this.session);
+    const text = getKeyText(this.transaction);
     this.keyLabel.textContent = text;
     // Where a text may still come, its line is there from the start: the fields below stay in their places.
-    this.keyLabel.hidden = !text && !this.session.details.getKeyInfo(this.session.way.place.formNo).length;
+    this.keyLabel.hidden = !text && !this.transaction.details.getKeyInfo(this.transaction.way.place.formNo).length;
     // The tip is markup, and what users have typed is none.
     this.keyLabel.title = text.includes('<') ? escapeHtml(text) : text;
   }

@@ -11,7 +11,7 @@ const tokenOf = (formNo: number) => `formNo[${formNo}]`;
 export class FormHistory {
   /** Forms that lie on the way back, the one at hand last. */
   private readonly way: number[] = [];
-  /** Steps back that are the wizard's own. */
+  /** StepLock back that are the wizard's own. */
   private own = 0;
 
   constructor(
@@ -25,7 +25,7 @@ export class FormHistory {
 
   /** Another page of the wizard shows. */
   follow(): void {
-    const { isAtMainForm, place } = this.screen.session.way;
+    const { isAtMainForm, place } = this.screen.transaction.way;
     const known = this.way.indexOf(place.formNo);
     if (!isAtMainForm || (known === this.way.length - 1 && known >= 0)) return;
     if (known >= 0) this.stepBack(this.way.length - 1 - known);
@@ -53,7 +53,7 @@ export class FormHistory {
     if (!this.screen.element.isConnected) return;
     void (this.way.length ? this.goToPrevious() : this.leave()).then(() => {
       // A form that the user does not leave keeps its place.
-      if (!this.screen.disposed && this.screen.session.way.place.formNo !== this.way.at(-1)) this.follow();
+      if (!this.screen.disposed && this.screen.transaction.way.place.formNo !== this.way.at(-1)) this.follow();
     });
   }
 

@@ -1,4 +1,4 @@
 export type { VeltoEditorContainer } from './container.ts';
 export * from './open.ts';
 export * from './popup-container.ts';
-export type * from '../session/index.ts';
+export type * from '../transaction/index.ts';

@@ -2,7 +2,7 @@ import { equalsIgnoreCase, VeltoGlobal, type AppScreen } from '../../base/index.
 import type { MenuEntry } from '../../contract/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 import type { MVeltoOffline } from '../../offline/index.ts';
-import { EditorSession } from '../session/index.ts';
+import { OpenTransaction } from '../transaction/index.ts';
 import { VeltoEditorContainer } from './container.ts';
 
 /** What an editor is opened with beside its menu entry. */
@@ -24,17 +24,17 @@ export function openEditor(
   const key = keyValues.replace(/:$/, '');
   const wanted = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
   const start = { entry, mode: mode ?? (key ? wanted : 'A'), key, ...rest };
-  const screen = new VeltoEditorContainer(new EditorSession(start), VeltoGlobal.getInstance().currentScreen);
+  const screen = new VeltoEditorContainer(new OpenTransaction(start), VeltoGlobal.getInstance().currentScreen);
   screen.isViewOnly = isViewOnly;
   void screen.show().then(() => notice && screen.tell(notice));
   return screen;
 }
 
 /** Opens a transaction again that was not finished when its user had to sign in again. */
-export function goOnWith(session: EditorSession): void {
-  const screen = new VeltoEditorContainer(session, VeltoGlobal.getInstance().currentScreen);
+export function goOnWith(transaction: OpenTransaction): void {
+  const screen = new VeltoEditorContainer(transaction, VeltoGlobal.getInstance().currentScreen);
   screen.enter();
-  const { isOutcomeUnknown } = session;
+  const { isOutcomeUnknown } = transaction;
   const words = isOutcomeUnknown
     ? 'It may have been done already: please look first. Everything you have entered is still here.'
     : 'You can go on: everything you have entered is still here.';

@@ -13,17 +13,17 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
   const drawn = new Map<string, string>();
   const nameOf = (element: Element | null) => `${readFieldId(fieldIdOf(element))?.name}.html`;
 
-  const getFldData = (fieldId: string) => screen.session.fields.get(fieldId);
+  const getFldData = (fieldId: string) => screen.transaction.fields.get(fieldId);
   const setFldData = (fieldId: string, value: string) => {
-    screen.session.fields.fill({ [fieldId]: value });
-    void screen.session.fields.itemChange(fieldId);
+    screen.transaction.fields.fill({ [fieldId]: value });
+    void screen.transaction.fields.itemChange(fieldId);
   };
   return {
     getFldData,
     setFldData,
     setElemValue: (name: string, value: string) => setFldData(writeFieldId({ formNo: 1, domId: 1, name }), value),
     openPophelpFromJs(name: string) {
-      const field = document.getElementById(writeFieldId({ ...screen.session.way.place, name }));
+      const field = document.getElementById(writeFieldId({ ...screen.transaction.way.place, name }));
       field?.parentElement?.querySelector<HTMLElement>('.pophelpImg-Editor')?.click();
     },
     closeEditorInMobile: () => screen.leave(),
@@ -35,7 +35,7 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
       if (element) setFldData(fieldIdOf(element), String(made ?? ''));
     },
     /** Rows that another page has put together for a form. */
-    setClipBoardData: (formNo: string | number, data: string) => screen.session.rows.take(Number(formNo), data),
+    setClipBoardData: (formNo: string | number, data: string) => screen.transaction.rows.take(Number(formNo), data),
     setValueToItemCodeFields(elementId: string, value: string) {
       try {
         const element = document.getElementById(elementId) as HTMLInputElement | null;

@@ -3,6 +3,8 @@ import { Popup, widgetOf, type WidgetLike } from '../../kit/index.ts';
 
 /** Shows a transaction in a popup, over the screen that it was opened from. */
 export class VeltoPopupContainer extends Popup {
+  override isReused = true;
+
   constructor() {
     super({ style: 'tnc-bubblebox' });
     this.element.id = 'tncWrapPopup';

@@ -1,7 +1,7 @@
 import { debugLog, equalsIgnoreCase, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { askSuite, isOffline } from '../../net/index.ts';
-import { findLocalItemChange, forgetLocalItemChange } from '../session/index.ts';
+import { findLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
 
 const copyOf = (objName: string) => `scopeData/${encodeURIComponent(objName)}.js`;
 const scripts = new Map<string, HTMLScriptElement>();

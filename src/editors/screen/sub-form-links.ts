@@ -1,22 +1,22 @@
 import { h, Widget } from '../../kit/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 /** The bar under a row's page that leads to its sub-forms. A locked one opens nothing. */
 export class SubFormLinks extends Widget {
   private readonly bar = h('div', { class: 'freeForm-subFeedPanel' });
 
   constructor(
-    private readonly session: EditorSession,
+    private readonly transaction: OpenTransaction,
     private readonly open: (formNo: number) => void,
   ) {
     super(h('nav', { class: 'feedFlowPanel editor-sub-forms', 'aria-label': 'Belongs to this' }));
     this.element.append(this.bar);
-    this.onDispose(session.events.on('fields', () => this.draw()));
+    this.onDispose(transaction.events.on('fields', () => this.draw()));
     this.draw();
   }
 
   private draw(): void {
-    const links = this.session.subForms
+    const links = this.transaction.subForms
       .of()
       .map(({ formNo, title, isLocked, count }) =>
         h(

@@ -5,11 +5,11 @@ import { isOwn } from '../../objects/index.ts';
 import type { FieldHost, InputField } from '../../widgets/index.ts';
 import { FieldController, type RowOwner } from '../freeform/index.ts';
 import { RowLinks, showLinkPopup } from '../lines/index.ts';
-import { findWorth, type EditorSession } from '../session/index.ts';
+import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 
 /** The list, as its rows know it. What is the same for all of them is worked out once. */
 export interface ChoiceOwner {
-  readonly session: EditorSession;
+  readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly host: FieldHost;
   /** Filled in on the row, and those that show when it is opened. */
@@ -25,7 +25,7 @@ export interface ChoiceOwner {
 
 /** A row to tick and to fill in. It is an empty place in its list until it comes near the screen. */
 export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
-  readonly session: EditorSession;
+  readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly host: FieldHost;
   private fields: FieldController | undefined;
@@ -40,7 +40,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     readonly domId: number,
   ) {
     super(h('li', { class: 'choice' }));
-    this.session = owner.session;
+    this.transaction = owner.transaction;
     this.formNo = owner.formNo;
     this.host = owner.host;
   }
@@ -51,9 +51,9 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
 
   draw(): void {
     if (this.fields) return;
-    const { domId, element, formNo, owner, session, tick, row } = this;
+    const { domId, element, formNo, owner, transaction, tick, row } = this;
     this.fields = new FieldController(this);
-    tick.addEventListener('change', () => void session.selection.tick(formNo, domId, tick.checked));
+    tick.addEventListener('change', () => void transaction.selection.tick(formNo, domId, tick.checked));
     const described = h('span', { class: 'choice-texts' }, ...owner.describe(row));
     element.append(h('label', { class: 'choice-name' }, tick, described), this.worth);
     if (row.values.additional_info) element.append(this.createInfoButton());
@@ -70,19 +70,19 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
 
   /** Shows what is chosen and worked out by now. */
   refresh(): void {
-    const { row, session, formNo } = this;
+    const { row, transaction, formNo } = this;
     const isChosen = isOwn(row);
     this.element.classList.toggle('chosen', isChosen);
     this.tick.checked = isChosen;
-    const worth = findWorth(session.details, formNo);
+    const worth = findWorth(transaction.details, formNo);
     this.worth.textContent = (isChosen && worth && row.values[worth.name]) || '';
     this.links?.dispose();
-    const hasLinks = isChosen && (row.taxes !== undefined || session.details.getSubForms(formNo).length > 0);
-    this.links = hasLinks ? this.add(new RowLinks(session, row)) : undefined;
+    const hasLinks = isChosen && (row.taxes !== undefined || transaction.details.getSubForms(formNo).length > 0);
+    this.links = hasLinks ? this.add(new RowLinks(transaction, row)) : undefined;
   }
 
   private createInfoButton(): HTMLElement {
-    const show = () => void showLinkPopup(this.session.objName, this.row.values.additional_info!);
+    const show = () => void showLinkPopup(this.transaction.objName, this.row.values.additional_info!);
     return h(
       'button',
       { type: 'button', 'aria-label': 'More information', onclick: show },
@@ -119,12 +119,12 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
   }
 
   private createMore(): Panel {
-    const { domId, formNo, session } = this;
+    const { domId, formNo, transaction } = this;
     const more = this.add(new Panel(h('div', { class: 'choice-more', hidden: true })));
     this.addFields(more, this.owner.further);
     const close = (isWanted: boolean) => () => {
       if (isWanted && !this.check()) return;
-      void session.selection.tick(formNo, domId, isWanted);
+      void transaction.selection.tick(formNo, domId, isWanted);
       this.open = false;
       this.toggle!.focus({ preventScroll: true });
     };

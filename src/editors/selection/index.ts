@@ -5,7 +5,7 @@ import { isOwn } from '../../objects/index.ts';
 import { compileRowPicture, compileRowTitle, type FieldHost } from '../../widgets/index.ts';
 import type { FormPage } from '../faces/index.ts';
 import { describeWorth, ListTools } from '../lines/index.ts';
-import { findWorth, type EditorSession } from '../session/index.ts';
+import { findWorth, getEntryFields, type OpenTransaction } from '../transaction/index.ts';
 import { ChoiceRow, type ChoiceOwner } from './choice-row.ts';
 import { Chunk } from './chunk.ts';
 import { ChoiceGroups } from './groups.ts';
@@ -45,15 +45,15 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   private firstWrong: ChoiceRow | null = null;
   private isTelling = false;
 
-  constructor(readonly session: EditorSession) {
+  constructor(readonly transaction: OpenTransaction) {
     super(h('div', { class: 'choice-list' }));
-    const { details, selection, way } = session;
+    const { details, selection, way } = transaction;
     const { formNo } = way.place;
     this.formNo = formNo;
     this.view = details.getView(formNo);
     this.filter = this.view.filter;
     this.host = selection.hostOf(formNo);
-    const fields = selection.getEntryFields(formNo);
+    const fields = getEntryFields(details, formNo);
     const count = this.view.opensRows ? 0 : fields.length > mostInline ? mostInline - 1 : mostInline;
     this.inline = fields.slice(0, count);
     this.further = fields.slice(count);
@@ -64,9 +64,9 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.toldElsewhere = new Set([...fields.map(({ name }) => name), worth?.name ?? '', group, across]);
 
     const placeholder = group ? 'Search Product' : 'Search';
-    this.tools = this.add(new ListTools(session, () => this.narrow(), { placeholder, isLong: true }));
+    this.tools = this.add(new ListTools(transaction, () => this.narrow(), { placeholder, isLong: true }));
     this.element.append(this.createFilterOptions());
-    this.rows = session.rows.list().map(({ domId }) => new ChoiceRow(this, domId));
+    this.rows = transaction.rows.list().map(({ domId }) => new ChoiceRow(this, domId));
     if (group) {
       this.groups = this.add(new ChoiceGroups(details, formNo, this.view, this.rows));
       this.chunks.push(...this.groups.chunks);
@@ -84,17 +84,17 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
       for (const row of new Set(changed)) row?.refresh();
       this.tellSoon();
     };
-    this.onDispose(session.events.on('fields', (ids) => follow(ids.map(find))));
-    this.onDispose(session.events.on('selection', ({ domId }) => follow([shown.get(domId)])));
+    this.onDispose(transaction.events.on('fields', (ids) => follow(ids.map(find))));
+    this.onDispose(transaction.events.on('selection', ({ domId }) => follow([shown.get(domId)])));
     // A fault may stand at a row that nobody has seen yet.
     this.onDispose(
-      session.events.on('faults', () => [...session.fields.faults.keys()].forEach((id) => find(id)?.draw())),
+      transaction.events.on('faults', () => [...transaction.faults.all.keys()].forEach((id) => find(id)?.draw())),
     );
     this.narrow();
   }
 
   private addList(): void {
-    const isCards = this.session.details.getTabType(this.formNo) === 'C';
+    const isCards = this.transaction.details.getTabType(this.formNo) === 'C';
     const list = this.add(new Panel(h('div')));
     list.element.style.setProperty('--cards', String(Math.max(1, this.view.columns)));
     for (const chunk of Chunk.of(this.rows, isCards ? 'choice-cards' : 'choice-lines'))
@@ -147,7 +147,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   /** A group is found by its name too. */
   private getNames({ values }: TransactionRow): Record<string, string> {
     const { group } = this.view;
-    const name = this.session.details.getOptions(this.formNo, group)?.get(values[group] ?? '');
+    const name = this.transaction.details.getOptions(this.formNo, group)?.get(values[group] ?? '');
     return name ? { [group]: name } : {};
   }
 
@@ -162,28 +162,28 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   }
 
   private tell(): void {
-    const { groups, session, summary } = this;
+    const { groups, transaction, summary } = this;
     const chosen = this.rows.map(({ row }) => row).filter(isOwn);
     groups?.follow();
     const isEmpty = this.rows.every(({ element }) => element.hidden);
     const words = isEmpty ? this.describeNothing() : `${chosen.length || 'None'} selected`;
-    summary.replaceChildren(h('span', {}, words), ...describeWorth(session, chosen));
+    summary.replaceChildren(h('span', {}, words), ...describeWorth(transaction, chosen));
   }
 
   private describeNothing(): string {
     if (this.rows.length) return 'Nothing here fits.';
     // The server is asked again by any step.
-    const isUnseen = this.session.server.isAlone;
+    const isUnseen = this.transaction.server.isAlone;
     return isUnseen
       ? 'This list is not on the device yet. Once you are connected, go back a page and on again to see it.'
       : 'There is nothing to choose from.';
   }
 
   describe({ values }: TransactionRow): HTMLElement[] {
-    const { toldElsewhere, session, formNo } = this;
+    const { toldElsewhere, transaction, formNo } = this;
     const named = Object.fromEntries(Object.entries(values).filter(([name]) => !toldElsewhere.has(name)));
     const title = this.drawTitle(named);
-    const facts = (session.details.getLayout(formNo)?.fields ?? []).filter(
+    const facts = (transaction.details.getLayout(formNo)?.fields ?? []).filter(
       ({ name, visible }) => visible && named[name] && !title.columns.includes(name),
     );
     const texts = facts.map((field) => {
@@ -197,7 +197,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
 
   /** Everything that follows a change asks for all rows. */
   find(domId: number): TransactionRow {
-    const rows = this.session.data.getRows(this.formNo);
+    const rows = this.transaction.data.getRows(this.formNo);
     if (rows !== this.known) {
       this.known = rows;
       this.byNumber = new Map(rows.map((row) => [row.domId, row]));

@@ -1,15 +1,15 @@
 import type { RowValues } from '../../contract/index.ts';
 import { valueOfRow, PophelpSuggestOracle } from '../../widgets/index.ts';
 import { lookupOf } from '../freeform/index.ts';
-import type { EditorSession } from '../session/index.ts';
+import { findSource, type OpenTransaction } from '../transaction/index.ts';
 
 /** Opens the records of a form's lookup as a list to choose from: many rows come at once, instead of one by one. */
-export async function openSelection(session: EditorSession): Promise<boolean> {
-  const { data, details, fields, selection, way } = session;
+export async function openSelection(transaction: OpenTransaction): Promise<boolean> {
+  const { data, details, fields, selection, way } = transaction;
   const { formNo, above } = way.place;
-  const field = selection.findSource(formNo)!;
+  const field = findSource(details, formNo)!;
   const definition = details.pophelps.get(field.name)!;
-  const owner = { session, formNo, domId: 0, host: fields.hostOf(formNo), reveal: () => {} };
+  const owner = { transaction, formNo, domId: 0, host: fields.hostOf(formNo), reveal: () => {} };
   // Its filter may name fields of the row above.
   const valueOf = (name: string) => above?.row.values[name] ?? data.getRows(1)[0]?.values[name] ?? '';
   const model = await new PophelpSuggestOracle(definition, valueOf).readModel();

@@ -56,12 +56,12 @@ async function type(row: string, label: string, value: string): Promise<void> {
   input.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-const session = () => (state.currentScreen as VeltoEditorContainer).session;
+const transaction = () => (state.currentScreen as VeltoEditorContainer).transaction;
 
 async function open(objName: string, args: EditorArguments = { mode: 'A' }, isOfflineEnabled = 'false') {
   await openScreen('editor', MenuEntry.of({ objName, objType: 'T', title: objName, isOfflineEnabled }), args);
   await find('.main-flowpanel-container');
-  if (args.mode === 'A') session().fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+  if (args.mode === 'A') transaction().fields.fill({ 'Detail1.1.cust_code': 'C1001' });
   await press('Next');
 }
 
@@ -160,11 +160,11 @@ describe('rows that the server offers', () => {
 
     await openScreen('editor', entry, { mode: 'A' });
     await find('.main-flowpanel-container');
-    session().fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.visited_on': '01/01/2027' });
+    transaction().fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.visited_on': '01/01/2027' });
     await press('Next');
     expect((await choice(descr)).querySelector<HTMLInputElement>('.inputField input')!.value).toBe('');
     expect(
-      session()
+      transaction()
         .data.getRows(2)
         .filter(({ dbId, state: known }) => dbId || known?.status !== 'N'),
     ).toEqual([]);
@@ -229,7 +229,7 @@ describe('what a lookup offers', () => {
     suite.try('delay', { match: 'ITEM_CHANGE', milliseconds: 100 });
     await type(first!, 'Quantity', '7');
     await type(second!, 'Quantity', '8');
-    await session().fields.settle();
+    await transaction().fields.settle();
     await press('Done');
     await find('.line-list li');
     await finish();
@@ -242,7 +242,7 @@ describe('what a lookup offers', () => {
     await press('Select');
     await find('.choice');
     await type('Black tea', 'Quantity', '30');
-    await session().fields.settle();
+    await transaction().fields.settle();
     suite.try('status500', { match: 'VALIDATE' });
     await press('Done');
     await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
@@ -275,7 +275,7 @@ test('what was entered in one check is not there in the next, without a network'
   await press('Previous');
   expect(await isTicked('Assam, small')).toBe(true);
   for (const task of ['Next', 'Next', 'Finish']) {
-    await session().fields.settle();
+    await transaction().fields.settle();
     await press(task);
   }
   await find('p, div', 'Transaction Completed');

@@ -1,10 +1,10 @@
 import type { ShownObject } from '../../base/index.ts';
 import { readEntryId, type MenuEntry } from '../../contract/index.ts';
-import { h, PopupOptions, VeltoAlertBox } from '../../kit/index.ts';
+import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { objectNews } from '../../objects/index.ts';
 import { offlineNews } from '../../offline/index.ts';
-import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { failureNote, NavigationGrid, offerOptions, WallToWallPanel } from '../../widgets/index.ts';
 import type { CalendarStart } from '../screens.ts';
 import { VisitMapView } from '../visits/index.ts';
 import './calendar.css';
@@ -53,16 +53,9 @@ export class MVeltoCalendar extends WallToWallPanel {
       this.initCalender(this.entry);
     } catch (error) {
       tellFailure(error, '1543 Error while getting object details: ');
-      const again = () => void this.getRightsChars(calObjName);
       this.clear();
-      this.addToContent(
-        h(
-          'div',
-          { class: 'cal-failed', role: 'status' },
-          h('span', {}, 'The calendar could not be loaded.'),
-          h('button', { type: 'button', onclick: again }, 'Try again'),
-        ),
-      );
+      const again = () => this.getRightsChars(calObjName);
+      this.addToContent(failureNote('The calendar could not be loaded.', null, again));
     }
   }
 
@@ -145,12 +138,9 @@ export class MVeltoCalendar extends WallToWallPanel {
         if (refused.length) await tell(`The device's calendar has refused: ${refused.join(', ')}`);
       },
     };
-    const popup = new PopupOptions((option) => {
-      popup.hide();
-      runs[option]!().catch((error) => tellFailure(error));
-    });
-    popup.options = Object.keys(runs);
-    popup.updateCont();
-    popup.showAt(anchor);
+    offerOptions(
+      anchor,
+      Object.entries(runs).map(([title, run]) => ({ title, run })),
+    );
   }
 }

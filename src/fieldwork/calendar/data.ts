@@ -3,7 +3,7 @@ import { checkNull, Events, formatDate, messageOf, VeltoConstants, writeLog } fr
 import { calendarServlet, readCalendar, type CalendarAnswer } from '../../contract/index.ts';
 import { askSuite, isOffline, SuiteFailure } from '../../net/index.ts';
 import { cacheKey, requestServlet, transformToXml } from '../../objects/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userCopy } from '../../storage/index.ts';
 import type { CalendarHolder } from './holder.ts';
 import { indexDays, type DayIndex } from './layout.ts';
 
@@ -63,7 +63,7 @@ export class CalendarData {
       this.take(name, text, Date.now());
       this.failure = null;
       this.isOffline = false;
-      await VeltoStorage.setItem(name, text).catch((error) => writeLog(`${name} is not kept: ${messageOf(error)}`));
+      await userCopy(name).keep(text);
     } catch (error) {
       if (this.running.get(name) !== turn) return;
       this.isOffline = isOffline() || (error instanceof SuiteFailure && error.reason === 'network');
@@ -86,7 +86,7 @@ export class CalendarData {
   }
 
   private async recall(name: string): Promise<void> {
-    const kept = checkNull(await VeltoStorage.getItem(name));
+    const kept = checkNull(await userCopy(name).read());
     if (!kept || this.months.has(name)) return;
     try {
       this.take(name, kept, 0);

@@ -4,6 +4,7 @@ import { h, Panel, TouchWidget, VeltoAlertBox } from '../../kit/index.ts';
 import { SuiteFailure, tellFailure } from '../../net/index.ts';
 import { askNewest, loadObjDetails } from '../../objects/index.ts';
 import { sheets } from '../../styles/index.ts';
+import { failureNote } from '../../widgets/index.ts';
 import { PresentationPlayback } from './playback.ts';
 import './presentations.css';
 
@@ -33,7 +34,7 @@ export class Brands extends Panel {
     'aria-label': 'Search the brands',
     enterkeyhint: 'search',
   });
-  private readonly note = h('p', { class: 'brandsNote', role: 'status' });
+  private readonly note = h('div', { class: 'brandsNote', role: 'status' });
   private readonly list = this.add(new Panel(h('ul')));
   private rows: BrandRow[] = [];
   private isOpening = false;
@@ -56,8 +57,7 @@ export class Brands extends Panel {
       this.draw(Brand.readAll(parseXml(await whileBusy(() => askNewest(question)))));
     } catch (error) {
       tellFailure(error, `ERROR: Error while calling servlet [${brandServlet}]: `);
-      const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
-      this.note.replaceChildren('The brands could not be loaded. ', again);
+      this.note.replaceChildren(failureNote('The brands could not be loaded.', null, () => this.load()));
     }
   }
 

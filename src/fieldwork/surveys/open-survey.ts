@@ -1,10 +1,10 @@
-import { getRandomNumber, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
+import { getRandomNumber, VeltoConstants } from '../../base/index.ts';
 import { surveyServlet, writeSurveyForm, type SurveyRecord } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { isOffline, SuiteFailure, tellFailure } from '../../net/index.ts';
 import { askCached } from '../../objects/index.ts';
 import { closeOffline, MVeltoOffline, saveAndSend, writeOfflineDataToFile } from '../../offline/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userCopy } from '../../storage/index.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
 import { send } from './requests.ts';
@@ -67,7 +67,7 @@ export class OpenSurvey extends FilledPage {
     const { survey, transaction, objName } = this;
     const xml = writeSurveyForm({ objName: 'emp_survey', answers: this.page.answers, withId: true });
     transaction.setForm('3.1', xml);
-    await VeltoStorage.setItem(`SURVEY_RESULT_${survey.survey_id}`, xml).catch((error) => writeLog(messageOf(error)));
+    await userCopy(`SURVEY_RESULT_${survey.survey_id}`).keep(xml);
     // What waits already goes the way on which the device keeps count of it.
     if (transaction.isKept) await saveAndSend(transaction, this.title, () => false);
     else if (isOffline()) return this.keepForLater();

@@ -6,11 +6,10 @@ import {
   type MenuEntry,
   type SurveyRecord,
 } from '../../contract/index.ts';
-import { PopupOptions } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { findEntry, loadObjDetails, ObjDetails } from '../../objects/index.ts';
 import { VeltoStorage } from '../../storage/index.ts';
-import { MVeltoPopHelp } from '../../widgets/index.ts';
+import { MVeltoPopHelp, offerOptions } from '../../widgets/index.ts';
 import { FilledPage } from './filled-page.ts';
 import { SummaryPeriod } from './page/dates.ts';
 import { send } from './requests.ts';
@@ -24,6 +23,11 @@ interface Assessee {
 /** What an assessment comes to for one person, to be looked at, completed and sent. */
 class CoachingSummary extends FilledPage {
   private readonly formDataKey: string;
+  private readonly optionsButton = this.createHeaderButton(
+    'Options',
+    'doneButtonIcon',
+    () => void this.showOptionPopupPanel(),
+  );
 
   constructor(
     objName: string,
@@ -32,8 +36,7 @@ class CoachingSummary extends FilledPage {
   ) {
     super(assessee.firstname, objName);
     this.formDataKey = `PRV_FORM_DATA-${objName}`;
-    if (ObjDetails.of(objName).getLinks(1).length)
-      this.setHeader(this.createHeaderButton('Options', 'doneButtonIcon', () => void this.showOptionPopupPanel()));
+    if (ObjDetails.of(objName).getLinks(1).length) this.setHeader(this.optionsButton);
     void this.getAssesseeInfo();
   }
 
@@ -70,17 +73,13 @@ class CoachingSummary extends FilledPage {
 
   /** What else can be done from here. The page comes back as it was left. */
   private async showOptionPopupPanel(): Promise<void> {
-    const links = ObjDetails.of(this.objName).getLinks(1);
-    const popup = new PopupOptions((title) => {
-      popup.hide();
-      const link = links.find((one) => one.title === title)!;
-      findEntry(link.targetObj)
-        .then((entry) => openScreen('object', entry))
-        .catch(tellFailure);
-    });
-    popup.options = links.map(({ title }) => title);
-    popup.updateCont();
-    popup.show();
+    const choices = ObjDetails.of(this.objName)
+      .getLinks(1)
+      .map(({ title, targetObj }) => ({
+        title,
+        run: async () => openScreen('object', await findEntry(targetObj)),
+      }));
+    offerOptions(this.optionsButton, choices);
     await VeltoStorage.setItem(this.formDataKey, this.xml).catch((error) => tellFailure(error));
   }
 

@@ -2,7 +2,7 @@ import type { ShownObject } from '../../base/index.ts';
 import type { MenuEntry, SurveyRecord } from '../../contract/index.ts';
 import { h, TouchWidget, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { failureNote, WallToWallPanel } from '../../widgets/index.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { OpenSurvey } from './open-survey.ts';
 import { askSurveys } from './requests.ts';
@@ -50,9 +50,8 @@ export abstract class SurveyListScreen extends WallToWallPanel {
       this.displayOnDemandSurveyList(surveys, begun);
     } catch (error) {
       tellFailure(error);
-      const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
       this.clear();
-      this.addToContent(h('div', { class: 'survey-empty' }, 'The list could not be loaded.', again));
+      this.addToContent(failureNote('The list could not be loaded.', null, () => this.load()));
     }
   }
 

@@ -2,7 +2,7 @@ import { parseXml, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { TrackedSpec, writeTrackStatus, type MenuEntry } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { failureNote, WallToWallPanel } from '../../widgets/index.ts';
 import { askList, send } from './requests.ts';
 import './surveys.css';
 
@@ -27,9 +27,8 @@ export class VeltoSurveyTracking extends WallToWallPanel {
       this.displayTrackingRows(TrackedSpec.readAll(parseXml(text)));
     } catch (error) {
       tellFailure(error);
-      const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
       this.clear();
-      this.addToContent(h('div', { class: 'survey-empty' }, 'The list could not be loaded.', again));
+      this.addToContent(failureNote('The list could not be loaded.', null, () => this.load()));
     }
   }
 

@@ -11,7 +11,8 @@ import {
 } from '../../contract/index.ts';
 import { h, showMarkup, Widget } from '../../kit/index.ts';
 import { mapService, MapView, type Pin } from '../../media/index.ts';
-import { askSuite, failureText } from '../../net/index.ts';
+import { askSuite } from '../../net/index.ts';
+import { failureNote } from '../../widgets/index.ts';
 import { transformXml } from '../../objects/index.ts';
 import './visits.css';
 
@@ -80,13 +81,9 @@ export class VisitMapView extends Widget {
     } catch (error) {
       this.styleSheet = undefined;
       if (date !== this.date || this.disposed) return;
-      const again = () => void this.open(date);
       this.pins = [];
       this.drawMap();
-      this.tell(
-        `The visits could not be loaded. ${failureText(error)} `,
-        h('button', { type: 'button', onclick: again }, 'Try again'),
-      );
+      this.tell(failureNote('The visits could not be loaded.', error, () => this.open(date)));
     } finally {
       if (date === this.date) this.list.removeAttribute('aria-busy');
     }

@@ -1,6 +1,6 @@
 import { mdiCheck, mdiSort, mdiSortAscending, mdiSortDescending } from '@mdi/js';
-import { h, icon, VeltoPopupPanel, Widget } from '../../kit/index.ts';
-import { SuggestBox } from '../../widgets/index.ts';
+import { h, icon, Widget, type Choice } from '../../kit/index.ts';
+import { offerOptions, SuggestBox } from '../../widgets/index.ts';
 import type { FeedQuestion } from './feed-answer.ts';
 import { mainForm, type VeltoHomePage } from './home-page.ts';
 
@@ -92,27 +92,18 @@ export class FeedSearch extends Widget {
   /** The column that sorts already turns round. Texts begin with A, days and amounts with the last and the largest. */
   private offerSorting(): void {
     const { question, details } = this.page;
-    const popup = new VeltoPopupPanel();
-    const option = (label: string, column: string, ascending: boolean) => {
-      const sort = () => {
-        popup.hide();
-        void this.page.viewData({ ...this.page.question, column, ascending });
+    const option = (title: string, column: string, ascending: boolean): Choice => {
+      const picture = column ? pictureOf(question) : mdiCheck;
+      return {
+        title,
+        run: () => this.page.viewData({ ...this.page.question, column, ascending }),
+        mark: column === question.column ? picture : undefined,
       };
-      const isCurrent = column === question.column;
-      const mark = isCurrent ? [icon(column ? pictureOf(question) : mdiCheck)] : [];
-      return h(
-        'button',
-        { type: 'button', class: 'optionLabel', 'aria-current': isCurrent && 'true', onclick: sort },
-        label,
-        ...mark,
-      );
     };
     const fields = details.getLayout(mainForm)!.fields.filter(({ visible, label }) => visible && label);
     const options = fields.map(({ name, label, dataType }) =>
       option(label, name, name === question.column ? !question.ascending : dataType === 'char'),
     );
-    popup.setContent(h('div', { class: 'feed-orders' }, option('Newest first', '', true), ...options));
-    popup.events.on('hide', () => popup.dispose());
-    popup.showAt(this.sortButton);
+    offerOptions(this.sortButton, [option('Newest first', '', true), ...options]);
   }
 }

@@ -1,9 +1,9 @@
-import { messageOf, type AppScreen } from '../../base/index.ts';
+import type { AppScreen } from '../../base/index.ts';
 import { flowServlet, readFlow, type RowValues } from '../../contract/index.ts';
 import { h, ServedPage, type PageFunction } from '../../kit/index.ts';
 import { askSuite, failureText } from '../../net/index.ts';
 import { objectNews } from '../../objects/index.ts';
-import { createObjActions, loadRowData, WallToWallPanel } from '../../widgets/index.ts';
+import { createObjActions, failureNote, loadRowData, WallToWallPanel } from '../../widgets/index.ts';
 import './flow.css';
 
 /** Opens the menu of a transaction on a page of the suite, beside the tap. */
@@ -45,9 +45,7 @@ class VeltoTransFlow extends WallToWallPanel {
       const header = this.page.findAll<HTMLElement>('.accordion').find(({ dataset }) => dataset.refid === open);
       if (header) await this.openAccordion(header);
     } catch (error) {
-      const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
-      const told = h('p', { role: 'alert' }, `This could not be loaded. ${failureText(error) || messageOf(error)}`);
-      element.replaceChildren(told, again);
+      element.replaceChildren(failureNote('This could not be loaded.', error, () => this.load()));
     }
   }
 

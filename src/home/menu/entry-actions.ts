@@ -1,8 +1,9 @@
 import { mdiHeart, mdiMicrophone, mdiPlus } from '@mdi/js';
 import { isScreenDefined, openScreen } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
-import { onLongPress, onRowSwipe, PopupOptions, type SwipeAction } from '../../kit/index.ts';
+import { onLongPress, onRowSwipe, type SwipeAction } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
+import { offerOptions } from '../../widgets/index.ts';
 import { addToFavourite } from './favourites.ts';
 import type { MenuRow } from './menu-row.ts';
 
@@ -34,15 +35,6 @@ export function offerActions(row: MenuRow, open: OpenEntry): void {
   const isInSlideMenu = () => row.element.closest('.menuSlidePopupPanelbase') !== null;
   onRowSwipe(row, () => ({ element: row.element, left, right: isInSlideMenu() ? [] : right }));
 
-  onLongPress(row, () => {
-    const actions = new Map([...left, ...right].map(({ name, run }) => [name, run]));
-    const popup = new PopupOptions((name) => {
-      popup.hide();
-      actions.get(name)!();
-    });
-    popup.options = [...actions.keys()];
-    popup.updateCont();
-    popup.events.on('hide', () => popup.dispose());
-    popup.showAt(row.element);
-  });
+  const choices = [...left, ...right].map(({ name, run }) => ({ title: name, run }));
+  onLongPress(row, () => offerOptions(row.element, choices));
 }

@@ -1,4 +1,3 @@
-import { messageOf, writeLog } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { VeltoMobFvrtGridGen } from './favourites.ts';
 import { MenuRows } from './menu-rows.ts';
@@ -9,10 +8,10 @@ export class FavouritesList extends MenuRows {
 
   constructor(title: string) {
     super(title);
-    this.onDispose(VeltoMobFvrtGridGen.getInstance().events.on('change', (entries) => this.draw(entries)));
+    this.onDispose(VeltoMobFvrtGridGen.getInstance().events.on('change', ({ value }) => value && this.draw(value)));
   }
 
-  /** Gives their number; 0 also when they cannot be had. */
+  /** Gives their number; 0 also when they could not be loaded. */
   async refresh(): Promise<number> {
     if (!this.children.length) this.say(`Loading ${this.title} Menu...`);
     try {
@@ -20,9 +19,8 @@ export class FavouritesList extends MenuRows {
       this.draw(entries);
       return entries.length;
     } catch (error) {
-      writeLog(messageOf(error));
       this.shown = null;
-      this.sayFailure('Configuration is not available');
+      this.sayFailure('Configuration is not available', error);
       return 0;
     }
   }

@@ -1,6 +1,6 @@
 import { perSession, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { readFavourites, type MenuEntry } from '../../contract/index.ts';
-import { KeptAnswer } from './kept-answer.ts';
+import { askAnew, cachedSource, SuiteAnswer, type CachedQuestion } from '../../objects/index.ts';
 
 const parametersFor = (ACTION: string) => ({
   ACTION,
@@ -9,24 +9,24 @@ const parametersFor = (ACTION: string) => ({
 });
 
 /** The user's own short list of menu entries in the application at hand. */
-export class VeltoMobFvrtGridGen extends KeptAnswer<MenuEntry[]> {
+export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
   static readonly getInstance = perSession(() => new VeltoMobFvrtGridGen());
+  private readonly question: CachedQuestion;
 
   private constructor() {
-    super({
+    const question = {
       servlet: 'MVeltoFavouriteServlet',
       parameters: parametersFor('FAVOURITE'),
       name: `${VeltoConstants.userId}_FAVOURITE`,
-    });
+    };
+    super({ ...cachedSource(question, readFavourites), showsCopyFirst: true });
+    this.question = question;
   }
 
-  protected read(text: string): MenuEntry[] {
-    return readFavourites(text);
-  }
-
-  /** Puts the entry's object on the list. */
-  add({ objName }: MenuEntry): Promise<void> {
-    return this.renew({ parameters: { ...parametersFor('UPDATE'), OBJ_NAME: objName, UPDATE_FLAG: 'true' } });
+  /** Puts the entry's object on the list. The server answers with the new list. */
+  async add({ objName }: MenuEntry): Promise<void> {
+    const parameters = { ...parametersFor('UPDATE'), OBJ_NAME: objName, UPDATE_FLAG: 'true' };
+    this.set(readFavourites(await askAnew({ ...this.question, parameters })));
   }
 }
 

@@ -2,7 +2,6 @@ import { mdiArrowUp } from '@mdi/js';
 import { preloadScreen } from '../../base/index.ts';
 import { getParentMenuId, type MenuEntry, type MenuTree } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, Panel, TouchWidget } from '../../kit/index.ts';
-import { tellFailure } from '../../net/index.ts';
 import { applicationLabel, findApplicationGroup, type ApplicationGroup } from './application-group.ts';
 import { offerActions } from './entry-actions.ts';
 import { MenuRows } from './menu-rows.ts';
@@ -20,7 +19,8 @@ export class MenuList extends MenuRows {
 
   constructor(title: string) {
     super(title);
-    this.onDispose(VeltoExpFeedGen.getInstance().events.on('change', (menu) => this.show(menu)));
+    const follow = (menu?: MenuTree) => this.menu && menu && menu !== this.menu && this.show(menu);
+    this.onDispose(VeltoExpFeedGen.getInstance().events.on('change', ({ value }) => follow(value)));
   }
 
   get isAtTop(): boolean {
@@ -43,8 +43,7 @@ export class MenuList extends MenuRows {
       const menu = await VeltoExpFeedGen.getInstance().get();
       if (menu !== this.menu) this.show(menu);
     } catch (error) {
-      tellFailure(error, 'Exception:VeltoExpFeedGen:getTree():');
-      this.sayFailure('The menu could not be loaded.');
+      this.sayFailure('The menu could not be loaded.', error);
     }
   }
 

@@ -1,7 +1,7 @@
 import { Events } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h, Panel, Widget } from '../../kit/index.ts';
-import { VeltoParentSplitPanel } from '../../widgets/index.ts';
+import { failureNote, VeltoParentSplitPanel } from '../../widgets/index.ts';
 import { MenuRow } from './menu-row.ts';
 import './menu.css';
 import { isForAdding } from './menu.ts';
@@ -14,7 +14,7 @@ interface MenuNews {
   open: MenuEntry;
 }
 
-/** A list of menu entries, or a word in their place. */
+/** A list of menu entries, or a message in their place. */
 export abstract class MenuRows extends Panel {
   readonly events = new Events<MenuNews>();
 
@@ -48,13 +48,13 @@ export abstract class MenuRows extends Panel {
     void openMenuEntry(entry);
   }
 
-  protected say(text: string, role = 'status'): void {
+  /** Shows a text or an element in place of the entries. */
+  protected say(message: string | HTMLElement): void {
     this.clear();
-    this.add(new Widget(h('li', { class: 'menu-message', role }, text)));
+    this.add(new Widget(h('li', { class: 'menu-message', role: 'status' }, message)));
   }
 
-  protected sayFailure(text: string): void {
-    this.say(text, 'alert');
-    this.children[0]!.element.append(h('button', { type: 'button', onclick: () => this.refresh() }, 'Try again'));
+  protected sayFailure(words: string, error: unknown): void {
+    this.say(failureNote(words, error, () => this.refresh()));
   }
 }

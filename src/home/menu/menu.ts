@@ -1,19 +1,18 @@
 import { equalsIgnoreCase, getCommonParams, perSession, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { readMenu, type MenuEntry, type MenuTree } from '../../contract/index.ts';
-import { userMenu, wizardServlet } from '../../objects/index.ts';
-import { KeptAnswer } from './kept-answer.ts';
+import { cachedSource, SuiteAnswer, userMenu, wizardServlet } from '../../objects/index.ts';
 
 export const isFolder = ({ menuType }: MenuEntry): boolean => equalsIgnoreCase(menuType, 'FOLDER');
 
 /** The entry opens a new transaction over the object's list. */
 export const isForAdding = ({ openKind }: MenuEntry): boolean => equalsIgnoreCase(openKind, 'A');
 
-/** The menu of the application at hand, one for each session. */
-export class VeltoExpFeedGen extends KeptAnswer<MenuTree> {
+/** The menu of the application at hand, one for each session. The device's copy shows while the server is asked. */
+export class VeltoExpFeedGen extends SuiteAnswer<MenuTree> {
   static readonly getInstance = perSession(() => new VeltoExpFeedGen());
 
   private constructor() {
-    super({
+    const question = {
       servlet: wizardServlet,
       parameters: {
         ACTION: 'EXPLORER',
@@ -22,14 +21,12 @@ export class VeltoExpFeedGen extends KeptAnswer<MenuTree> {
         ...(VeltoGlobal.getInstance().isHostedMode() ? {} : Object.fromEntries(getCommonParams())),
       },
       name: `${VeltoConstants.userId}_/tarvex/RIAWizardHandlerServlet?ACTION=EXPLORER`,
-      isUsable: (text) => text.trimEnd().endsWith('</Root>'),
+      isUsable: (text: string) => text.trimEnd().endsWith('</Root>'),
+    };
+    super({ ...cachedSource(question, readMenu), showsCopyFirst: true });
+    this.events.on('change', ({ value }) => {
+      // An answer may come when another session has begun.
+      if (value && this === VeltoExpFeedGen.getInstance()) userMenu.entries = [...value.entries.values()];
     });
-  }
-
-  protected read(text: string): MenuTree {
-    const tree = readMenu(text);
-    // An answer may come when another session has begun.
-    if (this === VeltoExpFeedGen.getInstance()) userMenu.entries = [...tree.entries.values()];
-    return tree;
   }
 }

@@ -43,10 +43,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
     this.element.ariaLabel = 'Menu';
     const key = keyOf();
     slidePopups.set(key, this);
-    this.events.on('hide', () => {
-      slidePopups.delete(key);
-      this.dispose();
-    });
+    this.onDispose(() => slidePopups.delete(key));
     this.element.append(this.createHead());
     const middle = this.add(new Panel(h('div', { class: 'middleHpnlOuter' }, this.tabs)));
     middle.add(this.list);

@@ -1,6 +1,7 @@
 import type { AppScreen } from '../../base/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { DataModelPanel, DownloadProgressPanel } from './data-model-panel.ts';
+import { RefusedFilesPanel } from './refused-files.ts';
 import { StrandedPanel } from './stranded-panel.ts';
 import { SyncDataPanel, SyncHeader } from './sync-data-panel.ts';
 import './sync.css';
@@ -12,7 +13,7 @@ class SyncScreen extends WallToWallPanel {
   constructor(parent: AppScreen | null) {
     super('Sync', parent);
     this.content.element.classList.add('mainContainerPanel', 'sync-screen');
-    const waiting = [new SyncHeader(), new StrandedPanel(), new SyncDataPanel()];
+    const waiting = [new SyncHeader(), new StrandedPanel(), new RefusedFilesPanel(), new SyncDataPanel()];
     for (const part of [...waiting, new DownloadProgressPanel(), new DataModelPanel()]) this.addToContent(part);
   }
 }

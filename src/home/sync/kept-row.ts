@@ -5,6 +5,7 @@ import { loadLayout, loadObjDetails, ObjDetails, userMenu } from '../../objects/
 import {
   joinForms,
   navigateToEditor,
+  objTypeOf,
   performOfflineDelete,
   readKeptForms,
   type KeptTransaction,
@@ -18,7 +19,7 @@ async function readValues(kept: KeptTransaction): Promise<RowValues> {
   const { rows } = readTransaction(joinForms(await readKeptForms(kept)));
   const entries = rows.reverse().flatMap(({ values }) => Object.entries(values));
   // Surveys write their values in a form of their own.
-  const isSurvey = equalsIgnoreCase(rawStore.get(`${kept.objName}_OFFLINE-OBJTYPE`), 'S');
+  const isSurvey = objTypeOf(kept) === 'S';
   return Object.fromEntries(entries.map(([name, value]) => [name, isSurvey ? decodeAnswer(value) : value]));
 }
 
@@ -63,7 +64,7 @@ export class KeptRow extends Widget {
   private async draw(): Promise<void> {
     const { objName } = this.kept;
     const values = await readValues(this.kept).catch(() => ({}) as RowValues);
-    const isWizard = /^[WZ]/i.test(rawStore.get(`${objName}_OFFLINE-OBJTYPE`));
+    const isWizard = /^[WZ]/.test(objTypeOf(this.kept));
     this.show(values, isWizard);
     if (ObjDetails.of(objName).getLayout(1)) return;
     // Until the layout is loaded, list fields show their codes instead of texts.

@@ -7,12 +7,12 @@ export class InboxCount extends Widget<HTMLSpanElement> {
 
   constructor() {
     super(h('span', { class: 'count-badge', hidden: true }));
-    this.onDispose(this.inbox.events.on('change', () => this.draw()));
+    this.onDispose(this.inbox.answer.events.on('change', () => this.draw()));
     this.draw();
   }
 
   refresh(): Promise<void> {
-    return this.inbox.refresh();
+    return this.inbox.answer.reload();
   }
 
   private draw(): void {

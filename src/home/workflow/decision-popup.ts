@@ -83,7 +83,6 @@ export class DecisionPopup extends DialogPopup {
       if (this.isTaken) drafts.delete(draft);
       else drafts.set(draft, this.remarks.value);
       this.password.value = '';
-      this.dispose();
     });
   }
 

@@ -1,8 +1,8 @@
 import { mdiDotsVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
 import { debugLog, messageOf, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { MenuEntry, type SignKind, type WorkflowEntry } from '../../contract/index.ts';
-import { h, icon, PopupOptions, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { h, icon, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { AnswerNote, offerOptions, WallToWallPanel, type NoteParts } from '../../widgets/index.ts';
 import '../feed/feed.css';
 import { menuPicture } from '../menu/menu-picture.ts';
 import { VeltoWorkflowFilter } from './inbox-filter.ts';
@@ -10,15 +10,13 @@ import { everything, inbox, keyOf } from './inbox.ts';
 import { openApproval } from './sign-detail.ts';
 import './workflow.css';
 
-const kinds: Record<string, SignKind> = { Approve: 'S', Reject: 'R' };
-
 /** What waits for the user's signature. */
 export class VeltoWorkflowPanel extends WallToWallPanel {
   override readonly screenKey = 'M_Workflow';
   private readonly inbox = inbox();
   private readonly rows = new Map<string, HTMLElement>();
   private readonly list = h('ul', { class: 'workflow-rows' });
-  private readonly note = h('div', { class: 'workflow-note', role: 'status' });
+  private readonly note = new AnswerNote(this.inbox.answer, { name: 'The inbox', describe: () => this.describe() });
   private readonly search = h('input', {
     type: 'search',
     class: 'searchboxinput',
@@ -51,22 +49,21 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
       search.blur();
     });
     this.addSubHeader(bar);
-    for (const part of [this.note, this.list]) this.addToContent(new Widget(part));
+    for (const part of [this.note, new Widget(this.list)]) this.addToContent(part);
     this.setFooter(this.getFooterPanel());
-    this.onDispose(this.inbox.events.on('change', () => this.draw()));
-    this.listen(window, 'online', () => this.inbox.isOffline && void this.inbox.refresh());
+    this.onDispose(this.inbox.answer.events.on('change', () => this.draw()));
   }
 
   override enter(): void {
     super.enter();
     VeltoGlobal.getInstance().homeScreen ??= this;
     this.draw();
-    void this.inbox.refresh();
+    void this.inbox.answer.reload();
   }
 
   /** How many there are; pressed, it asks anew. */
   private getFooterPanel(): HTMLElement {
-    const refresh = () => void this.inbox.refresh();
+    const refresh = () => void this.inbox.answer.reload();
     return h(
       'button',
       { type: 'button', class: 'workflow-count', title: 'Refresh', onclick: refresh },
@@ -82,7 +79,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     this.filterButton.replaceChildren(icon(isFiltered ? mdiFilter : mdiFilterOutline));
     this.filterButton.ariaPressed = String(isFiltered);
     this.count.textContent = String(entries.length);
-    this.refreshIcon.classList.toggle('feed-turning', this.inbox.isLoading);
+    this.refreshIcon.classList.toggle('feed-turning', this.inbox.answer.isLoading);
     const keys = new Set(entries.map(keyOf));
     for (const key of this.rows.keys()) if (!keys.has(key)) this.rows.delete(key);
     const rows = shown.map((entry) => this.rowOf(entry));
@@ -90,27 +87,17 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
       rows.length === this.list.childElementCount && rows.every((row, at) => row === this.list.children[at]);
     // Whoever reads or presses one keeps it.
     if (!isSame) this.list.replaceChildren(...rows);
-    this.drawNote();
   }
 
-  private drawNote(): void {
-    const { entries, shown, isKnown, isOffline, failure } = this.inbox;
-    const again = h('button', { type: 'button', onclick: () => void this.inbox.refresh() }, 'Try again');
+  private describe(): NoteParts {
+    const { entries, shown } = this.inbox;
+    if (!entries.length) return ['Nothing waits for you.'];
+    if (shown.length) return [];
     const showAll = () => {
       this.search.value = '';
       this.inbox.ask(everything);
     };
-    const parts: (string | HTMLElement)[] = [];
-    if (isOffline)
-      parts.push(isKnown ? 'You are offline. The inbox is as you last saw it.' : 'You are offline.', again);
-    else if (failure) parts.push('The inbox could not be loaded.', h('small', {}, failure), again);
-    else if (!isKnown) parts.push('Loading');
-    else if (!entries.length) parts.push('Nothing waits for you.');
-    else if (!shown.length)
-      parts.push('None of them is what you look for.', h('button', { type: 'button', onclick: showAll }, 'Show all'));
-    this.note.hidden = !parts.length;
-    const told = parts.map((part) => (typeof part === 'string' ? h('span', {}, part) : part));
-    this.note.replaceChildren(...told);
+    return ['None of them is what you look for.', h('button', { type: 'button', onclick: showAll }, 'Show all')];
   }
 
   private rowOf(entry: WorkflowEntry): HTMLElement {
@@ -153,24 +140,18 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
 
   /** Decides on an entry without reading more of it than its row. */
   private offer(entry: WorkflowEntry, anchor: Element): void {
-    const popup = new PopupOptions((name) => {
-      popup.hide();
-      openApproval(entry, this, kinds[name]);
-    });
-    popup.options = Object.keys(kinds);
-    popup.updateCont();
-    popup.events.on('hide', () => popup.dispose());
-    popup.showAt(anchor);
+    const choice = (title: string, kind: SignKind) => ({ title, run: () => openApproval(entry, this, kind) });
+    offerOptions(anchor, [choice('Approve', 'S'), choice('Reject', 'R')]);
   }
 
   /** Opens the entry of a notification or a path. */
   async openEntry(refId: string): Promise<void> {
-    await this.inbox.refresh();
-    const { entries, failure, isOffline } = this.inbox;
+    await this.inbox.answer.reload();
+    const { entries, answer } = this.inbox;
     const entry = entries.find((one) => one.refId === refId);
     if (entry) openApproval(entry, this);
     // Where the inbox could not be asked, it says so itself.
-    else if (!failure && !isOffline) await VeltoAlertBox.getInstance().showAlert(`${refId} no longer waits for you.`);
+    else if (answer.failure === null) await VeltoAlertBox.getInstance().showAlert(`${refId} no longer waits for you.`);
   }
 }
 

@@ -1,4 +1,4 @@
-import { Events, parseDate, perSession, VeltoConstants } from '../../base/index.ts';
+import { parseDate, perSession, VeltoConstants } from '../../base/index.ts';
 import {
   passwordDigest,
   readErrors,
@@ -8,8 +8,8 @@ import {
   type SignKind,
   type WorkflowEntry,
 } from '../../contract/index.ts';
-import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
-import { askAnew, findCached, objectNews } from '../../objects/index.ts';
+import { askSuite, SuiteFailure } from '../../net/index.ts';
+import { cachedSource, objectNews, SuiteAnswer } from '../../objects/index.ts';
 
 /** One key for each entry: two objects may number their records alike. */
 export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
@@ -45,52 +45,27 @@ export function refusalOf(error: unknown): string {
   return readErrors(error.answer?.text ?? '')[0]?.id ?? '';
 }
 
-/** What waits for the signed-in user's signature. The inbox, its approvals and all counts share it. */
+/** The entries that wait for the signed-in user's signature. The inbox, its approvals and all counts share them. */
 export class Inbox {
-  readonly events = new Events<{ change: Inbox }>();
-  entries: readonly WorkflowEntry[] = [];
-  /** The server has told of it, in this session or an earlier one. */
-  isKnown = false;
-  isLoading = false;
-  /** The device shows what it has. */
-  isOffline = false;
-  /** Why the last request has brought nothing. */
-  failure = '';
+  readonly answer: SuiteAnswer<readonly WorkflowEntry[]>;
   question = everything;
-  /** Settled while the list was on its way, which may still have them. */
+  /** Keys of entries that were settled while the list was loading, which may still have them. */
   private readonly settled = new Set<string>();
-  private loading: Promise<void> | null = null;
 
-  /** Asks the server for what waits. */
-  refresh(): Promise<void> {
-    return (this.loading ??= this.load().finally(() => (this.loading = null)));
+  constructor() {
+    const { userId, conApplNm } = VeltoConstants;
+    const parameters = { ROLES: '', ACTION: 'TABLE', SIGNSTATUS: 'U', APPL_NAME: conApplNm };
+    const name = `${userId}_/tarvex/${signServlet}?`;
+    const source = cachedSource<readonly WorkflowEntry[]>({ servlet: signServlet, parameters, name }, readInbox);
+    const ask = async () => {
+      this.settled.clear();
+      return (await source.ask()).filter((entry) => !this.settled.has(keyOf(entry)));
+    };
+    this.answer = new SuiteAnswer({ ...source, ask });
   }
 
-  private async load(): Promise<void> {
-    this.isLoading = true;
-    this.failure = '';
-    this.settled.clear();
-    this.events.emit('change', this);
-    const name = `${VeltoConstants.userId}_/tarvex/${signServlet}?`;
-    const parameters = { ROLES: '', ACTION: 'TABLE', SIGNSTATUS: 'U', APPL_NAME: VeltoConstants.conApplNm };
-    try {
-      if (isOffline()) throw new SuiteFailure('network', { words: true });
-      this.take(await askAnew({ servlet: signServlet, parameters, name, quiet: true }));
-      this.isOffline = false;
-    } catch (error) {
-      this.isOffline = error instanceof SuiteFailure && error.reason === 'network';
-      const copy = !this.isKnown && this.isOffline && (await findCached(name));
-      if (copy) this.take(copy);
-      if (!this.isOffline) this.failure = failureText(error);
-    } finally {
-      this.isLoading = false;
-      this.events.emit('change', this);
-    }
-  }
-
-  private take(text: string): void {
-    this.entries = readInbox(text).filter((entry) => !this.settled.has(keyOf(entry)));
-    this.isKnown = true;
+  get entries(): readonly WorkflowEntry[] {
+    return this.answer.value ?? [];
   }
 
   /** Those that the user has asked for. */
@@ -113,7 +88,7 @@ export class Inbox {
 
   ask(question: Partial<InboxQuestion>): void {
     this.question = { ...this.question, ...question };
-    this.events.emit('change', this);
+    this.answer.events.emit('change', this.answer);
   }
 
   /** The entry that follows in what the user looks at; after the last one the first. */
@@ -136,11 +111,10 @@ export class Inbox {
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });
   }
 
-  /** It no longer waits for this user. */
+  /** Takes out an entry that no longer waits for this user. */
   remove(entry: WorkflowEntry): void {
     this.settled.add(keyOf(entry));
-    this.entries = this.entries.filter((other) => keyOf(other) !== keyOf(entry));
-    this.events.emit('change', this);
+    this.answer.set(this.entries.filter((other) => keyOf(other) !== keyOf(entry)));
   }
 }
 

@@ -9,7 +9,7 @@ import {
 import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, failureText } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
-import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
 import { inbox, refusalOf } from './inbox.ts';
 import { createWorkflowFunctions, showChangedPlaces, workflowMarks } from './page/workflow-functions.ts';
@@ -112,16 +112,15 @@ export class VeltoSignDetail extends WallToWallPanel {
     } catch (error) {
       if (page.disposed) return;
       const isGone = refusalOf(error) === settledElsewhere;
-      const wayOut = isGone ? this.leaveBehind(entry) : () => void this.loadPage();
-      const again = h('button', { type: 'button', onclick: wayOut }, isGone ? 'Go on' : 'Try again');
-      const told = h(
-        'div',
-        { class: 'workflow-note' },
-        isGone ? '' : 'This could not be loaded.',
-        h('small', {}, failureText(error)),
-        again,
-      );
-      page.element.replaceChildren(told);
+      const note = isGone
+        ? h(
+            'div',
+            { class: 'answer-note' },
+            failureText(error),
+            h('button', { type: 'button', onclick: this.leaveBehind(entry) }, 'Go on'),
+          )
+        : failureNote('This could not be loaded.', error, () => this.loadPage());
+      page.element.replaceChildren(note);
     } finally {
       page.element.ariaBusy = null;
     }

@@ -161,7 +161,7 @@ test('after the last entry the user hears that nothing is pending, and the inbox
   press('Approve');
   find('.workflow-S').click();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledWith("No workflow's Pending"));
-  expect(find('.workflow-note').textContent).toBe('Nothing waits for you.');
+  expect(find('.answer-note').textContent).toBe('Nothing waits for you.');
 });
 
 test('a notification of an entry that is settled says so; without a network the inbox tells that', async () => {
@@ -170,7 +170,7 @@ test('a notification of an entry that is settled says so; without a network the 
   await vi.waitFor(() => expect(alert).toHaveBeenCalledExactlyOnceWith('L-1 no longer waits for you.'));
   suite.network = false;
   (await openScreen('workflow', 'Workflow', 'L-1')).enter();
-  await vi.waitFor(() => expect(find('.workflow-note').textContent).toContain('You are offline'));
+  await vi.waitFor(() => expect(find('.answer-note').textContent).toContain('You are offline'));
   expect(alert).toHaveBeenCalledOnce();
 });
 
@@ -222,10 +222,10 @@ test.each([
 ] as const)('a list that fails (%s) can be asked for again', async (kind, words) => {
   suite.try(kind, { match: 'ACTION=TABLE' });
   await openScreen('workflow', 'Workflow');
-  await vi.waitFor(() => expect(find('.workflow-note').textContent).toContain(words));
+  await vi.waitFor(() => expect(find('.answer-note').textContent).toContain(words));
   press('Try again');
   await vi.waitFor(() => expect(rows().length).toBeGreaterThan(3));
-  expect(find('.workflow-note').hidden).toBe(true);
+  expect(find('.answer-note').hidden).toBe(true);
 });
 
 test('without a network the inbox shows as it was last seen; a page from elsewhere is no content', async () => {
@@ -233,8 +233,8 @@ test('without a network the inbox shows as it was last seen; a page from elsewhe
   await open('L-1014');
   press('Back');
   suite.network = false;
-  await inbox().refresh();
-  expect(find('.workflow-note').textContent).toContain('as you last saw it');
+  await inbox().answer.reload();
+  expect(find('.answer-note').textContent).toContain('what you last saw');
   expect(rows().length).toBeGreaterThan(3);
   suite.network = true;
   suite.try('page', { match: 'ACTION=DETAIL' });

@@ -1,4 +1,4 @@
-import { h } from '../../kit/index.ts';
+import { actAsButton, h } from '../../kit/index.ts';
 import { chartColour } from '../charts/index.ts';
 import './country-map.css';
 
@@ -45,23 +45,14 @@ export class CountryMap {
       if (value === undefined) return state;
       const words = `${name}: ${format(value)}`;
       state.setAttribute('fill', `color-mix(in srgb, ${chartColour(0)} ${share(value)}%, #fff)`);
-      for (const [attribute, text] of [
-        ['role', 'button'],
-        ['tabindex', '0'],
-        ['aria-label', words],
-      ] as const)
-        state.setAttribute(attribute, text);
+      state.setAttribute('aria-label', words);
+      actAsButton(state);
       const press = () => {
         this.note.textContent = words;
         onSelect?.(name);
       };
       state.addEventListener('click', press);
       state.addEventListener('focus', () => (this.note.textContent = words));
-      state.addEventListener('keydown', (event) => {
-        if (event.key !== 'Enter' && event.key !== ' ') return;
-        event.preventDefault();
-        press();
-      });
       return state;
     });
     this.picture.setAttribute('viewBox', country.viewBox);

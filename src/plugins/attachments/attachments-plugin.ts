@@ -208,6 +208,7 @@ export class AttachmentsPlugin implements Plugin {
     this.content.getViewUI();
     if (this.options.ENABLE_BTLE_ADVERTISING && (kind === 'ZIP' || kind === 'VIDEO') && !isLocalId(id))
       void connectBLEDevice(entry, {
+        userId: () => this.documents.surroundings.userId(),
         addressOf: (document) => this.documents.addressOf(document),
         show: (document) => this.previewFile(document.id, document.name, docType, false),
       });

@@ -1,12 +1,12 @@
 import { messageOf, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
-import { surroundings } from '../core/index.ts';
 
 type Sent = Pick<DocumentEntry, 'id' | 'name' | 'fileType'>;
 
-/** Whoever has the document: it knows its address, and shows it. */
+/** The part of the page that has the document. */
 export interface Sender {
+  userId(): string;
   addressOf(document: Sent): string;
   show(document: Sent): void;
 }
@@ -22,13 +22,7 @@ let sender: Sender | undefined;
 
 /** The shell gets the document by its address. No password goes along: it has the user's session. */
 const send = ({ id, name, fileType }: Sent, from: Sender) =>
-  nativeShell.exec('VideoPlayer', 'connect', [
-    id,
-    surroundings().userId(),
-    '',
-    name,
-    from.addressOf({ id, name, fileType }),
-  ]);
+  nativeShell.exec('VideoPlayer', 'connect', [id, from.userId(), '', name, from.addressOf({ id, name, fileType })]);
 
 /** Repeats the last transfer. The shell may answer that the file is to be opened here. */
 async function reconnect(): Promise<void> {

@@ -1,9 +1,9 @@
 import { mdiChevronDown, mdiChevronUp, mdiPlus, mdiSortAscending, mdiSortDescending } from '@mdi/js';
 import { getTimeSince } from '../../base/index.ts';
-import type { DocumentEntry, DocumentType } from '../../contract/index.ts';
+import { documentDate, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
 import { h, icon, Panel } from '../../kit/index.ts';
 import { contentTypeOf, contentTypeText, isLocalId } from '../core/index.ts';
-import { documentDate, type RecordDocuments } from '../documents/index.ts';
+import type { RecordDocuments } from '../documents/index.ts';
 import { Sorter, type SorterType, type SortOrder } from './sorter.ts';
 import { drawThumbnail } from './tiles.ts';
 

@@ -1,2 +1,1 @@
 export { AttachmentsPlugin, type ImageInfo } from './attachments-plugin.ts';
-export * from './popup.ts';

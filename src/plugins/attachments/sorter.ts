@@ -1,5 +1,5 @@
 import { parseDate } from '../../base/index.ts';
-import { documentDate } from '../documents/index.ts';
+import { documentDate } from '../../contract/index.ts';
 
 export type SorterType = 'STRING' | 'DATE';
 export type SortOrder = 'DESCENDING' | 'ASCENDING';

@@ -1,8 +1,8 @@
 import { messageOf, writeTraceLog } from '../../base/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { commonIcon } from '../../styles/index.ts';
-import { contentTypeOf, isLocalId, surroundings } from '../core/index.ts';
+import { commonIcon } from '../../styles/icons/index.ts';
+import { contentTypeOf, isLocalId } from '../core/index.ts';
 import type { RecordDocuments } from '../documents/index.ts';
 
 /** A tile shows no more points than this, on the sharpest screen. */
@@ -24,7 +24,7 @@ async function drawSmall(file: Blob): Promise<string> {
 
 /** A small copy of a picture. The device notes it, so that the large one is not fetched again for a tile. */
 async function findSmall(documents: RecordDocuments, entry: DocumentEntry): Promise<string> {
-  const { notes } = surroundings();
+  const { notes } = documents.surroundings.store;
   const name = `THUMBNAIL_${entry.id}`;
   const noted = await notes.find(name);
   if (noted) return noted;

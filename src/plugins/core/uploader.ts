@@ -1,13 +1,12 @@
 import { messageOf } from '../../base/index.ts';
 import { DeviceFileUtil, hasNativeShell } from '../../bridges/index.ts';
-import { documentServlet } from '../../contract/index.ts';
+import { documentServlet, SuiteFailure } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { SuiteFailure, type SuiteQuestion } from '../../net/index.ts';
 import { readServerError } from './errors.ts';
 import type { PickedFile } from './picked-file.ts';
-import { surroundings } from './surroundings.ts';
+import type { DocumentQuestion, Surroundings } from './surroundings.ts';
 
-type Parameters = NonNullable<SuiteQuestion['parameters']>;
+type Parameters = NonNullable<DocumentQuestion['parameters']>;
 
 /** A file with what the suite is told of it. */
 export interface FileWrapper {
@@ -24,6 +23,8 @@ export interface UploadHandlers {
   progress?(file: PickedFile, percent: number): void;
   /** The server has answered. A rejection tells that the answer is none: the file counts as failed. */
   done?(file: PickedFile, answer: string): void | Promise<void>;
+  /** Whether a file goes on that the server warns of. The user is asked, unless this says otherwise. */
+  passes?(warning: string): Promise<boolean>;
 }
 
 export interface UploadSummary {
@@ -43,7 +44,10 @@ const hundredths = (part: number) => Math.round(part * 10_000) / 100;
 export class FileUploader {
   private readonly leaving = new AbortController();
 
-  constructor(private readonly handlers: UploadHandlers = {}) {}
+  constructor(
+    private readonly surroundings: Pick<Surroundings, 'ask'>,
+    private readonly handlers: UploadHandlers = {},
+  ) {}
 
   /** Ends the file on its way as a failure, and those behind it too. */
   abort(): void {
@@ -70,10 +74,7 @@ export class FileUploader {
 
   private async send({ file, upload, commit }: FileWrapper): Promise<string> {
     this.leaving.signal.throwIfAborted();
-    const isOnItsWay = file.path !== '' && hasNativeShell();
-    const answer = await this.passWarnings(() =>
-      isOnItsWay ? this.fromDevice(file, upload) : this.post(upload, file),
-    );
+    const answer = await this.passWarnings(() => this.post(upload, file));
     return commit ? this.passWarnings(() => this.post(commit)) : answer;
   }
 
@@ -86,36 +87,28 @@ export class FileUploader {
     });
     const error = readServerError(answer);
     if (!error) return answer;
-    const goesOn = error.type === 'W' && (await VeltoAlertBox.getInstance().showConfirm(error.message));
+    const passes = this.handlers.passes ?? ((warning: string) => VeltoAlertBox.getInstance().showConfirm(warning));
+    const goesOn = error.type === 'W' && (await passes(error.message));
     if (!goesOn) throw new Error(error.message || 'The server has refused the file.');
     return answer;
   }
 
-  /** Parameters travel in the address: the body is the file's. */
   private async post(parameters: Parameters, file?: PickedFile): Promise<string> {
     const { signal } = this.leaving;
     const question = { servlet: documentServlet, quiet: true, signal, method: 'POST' as const, parameters };
-    if (!file) return surroundings().ask(question);
-    const form = new FormData();
-    for (const [name, value] of Object.entries(nameParts(file.name))) form.append(name, value);
-    form.append('file', await file.read(), file.name);
-    const onProgress = (part: number) => this.handlers.progress?.(file, hundredths(part));
-    return surroundings().ask({ ...question, form, onProgress });
+    return this.surroundings.ask(file ? { ...question, ...(await this.load(file)) } : question);
   }
 
-  /** The device sends a large file by itself, past the memory of the page. */
-  private async fromDevice(file: PickedFile, upload: Parameters): Promise<string> {
-    const { status, text } = await DeviceFileUtil.uploadFile(
-      file.path,
-      surroundings().addressOf(documentServlet, upload),
-      {
-        fileName: file.name,
-        parameters: nameParts(file.name),
-        signal: this.leaving.signal,
-        onProgress: (part) => this.handlers.progress?.(file, hundredths(part)),
-      },
-    );
-    if (status !== 200) throw new Error(`The server has not answered (status ${status}). Please try again.`);
-    return text;
+  /** The device sends a file of its own by itself, past the memory of the page. */
+  private async load(file: PickedFile): Promise<Pick<DocumentQuestion, 'form' | 'carry' | 'onProgress'>> {
+    const onProgress = (part: number) => this.handlers.progress?.(file, hundredths(part));
+    const parameters = nameParts(file.name);
+    const upload = { fileName: file.name, parameters, signal: this.leaving.signal, onProgress };
+    if (file.path && hasNativeShell())
+      return { carry: (address) => DeviceFileUtil.uploadFile(file.path, address, upload) };
+    const form = new FormData();
+    for (const [name, value] of Object.entries(parameters)) form.append(name, value);
+    form.append('file', await file.read(), file.name);
+    return { form, onProgress };
   }
 }

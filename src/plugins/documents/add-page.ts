@@ -1,11 +1,10 @@
-import type { DocumentEntry } from '../../contract/index.ts';
+import { SuiteFailure, type DocumentEntry } from '../../contract/index.ts';
 import { h, Panel, VeltoAlertBox } from '../../kit/index.ts';
-import { SuiteFailure } from '../../net/index.ts';
-import { commonIcon, ContentPluginResources } from '../../styles/index.ts';
-import { contentTypeText, PickedFile, surroundings, type ContentType } from '../core/index.ts';
+import { commonIcon, ContentPluginResources } from '../../styles/icons/index.ts';
+import { contentTypeText, PickedFile, type ContentType, type Surroundings } from '../core/index.ts';
 import type { AddTask } from './add-task.ts';
 import { CropPage } from './crop-page.ts';
-import { fieldsOf } from './details.ts';
+import { fieldsOf } from './fields.ts';
 import { FileRow } from './file-row.ts';
 import type { DocumentPopup, HeaderButton, PopupPage } from './popup.ts';
 import { Selection, type Chosen } from './selection.ts';
@@ -64,6 +63,10 @@ export class AddPage extends Panel implements PopupPage {
     this.acceptDrops();
     this.chooseType(this.type);
     this.draw();
+  }
+
+  private get surroundings(): Surroundings {
+    return this.task.documents.surroundings;
   }
 
   get title(): string {
@@ -130,7 +133,7 @@ export class AddPage extends Panel implements PopupPage {
 
   private showSignature(isWanted: boolean): void {
     this.signature?.dispose();
-    this.signature = isWanted ? this.insert(new SignatureArea((error) => surroundings().tell(error)), 0) : null;
+    this.signature = isWanted ? this.insert(new SignatureArea((error) => this.surroundings.tell(error)), 0) : null;
     if (this.signature) this.sources.after(this.signature.element);
   }
 
@@ -156,7 +159,7 @@ export class AddPage extends Panel implements PopupPage {
       const { files, description } = await source.pick();
       this.take(files, description);
     } catch (error) {
-      surroundings().tell(error);
+      this.surroundings.tell(error);
     }
   }
 
@@ -176,7 +179,7 @@ export class AddPage extends Panel implements PopupPage {
     const message = this.selection.add(files, limits, description);
     if (message) void VeltoAlertBox.getInstance().showAlert(message);
     const hasFields = fieldsOf(documents.findType(docType)).length > 0;
-    if (!hasFields || surroundings().isOffline()) return;
+    if (!hasFields || this.surroundings.isOffline()) return;
     for (const chosen of this.selection.files) if (!before.has(chosen)) void this.extract(chosen);
   }
 
@@ -250,8 +253,9 @@ export class AddPage extends Panel implements PopupPage {
     };
     const page = new CropPage(
       chosen.file,
+      this.surroundings,
       (cropped) => end(() => cropped && this.selection.change(chosen, cropped)),
-      (error) => end(() => surroundings().tell(error)),
+      (error) => end(() => this.surroundings.tell(error)),
     );
     this.popup.open(page);
   }
@@ -271,7 +275,7 @@ export class AddPage extends Panel implements PopupPage {
       if (signature && !selection.files.length) this.take([await signature.read()]);
       else if (!selection.files.length) await VeltoAlertBox.getInstance().showAlert('Select file(s) to upload.');
     } catch (error) {
-      surroundings().tell(error);
+      this.surroundings.tell(error);
     }
     return selection.files.length > 0;
   }
@@ -285,7 +289,7 @@ export class AddPage extends Panel implements PopupPage {
     try {
       await this.task.send(this.selection);
     } catch (error) {
-      surroundings().tell(error);
+      this.surroundings.tell(error);
     }
     this.showSending(false);
     if (!this.selection.files.length) this.finished();

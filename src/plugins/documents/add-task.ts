@@ -1,21 +1,20 @@
-import { getRandomNumber, messageOf } from '../../base/index.ts';
-import { blankDocument, type DocumentEntry } from '../../contract/index.ts';
-import { SuiteFailure } from '../../net/index.ts';
+import { messageOf } from '../../base/index.ts';
+import { blankDocument, SuiteFailure, type DocumentEntry } from '../../contract/index.ts';
 import {
-  ContentCache,
   FileUploader,
+  isLocalId,
   PickedFile,
   readNewDocument,
   refuseServerError,
-  surroundings,
   uploadIdOf,
   wrapFile,
   type DoneEvent,
   type FileDetails,
   type FileWrapper,
   type PluginOptions,
+  type Surroundings,
 } from '../core/index.ts';
-import { writeFields } from './details.ts';
+import { writeFields } from './fields.ts';
 import type { RecordDocuments } from './record-documents.ts';
 import type { Chosen, Selection } from './selection.ts';
 
@@ -37,13 +36,6 @@ const detailsOf = (chosen: Chosen, docType: string): FileDetails => ({
   mayDownload: chosen.mayDownload,
 });
 
-/** A caching id for files that go to the server by themselves. */
-export function noteWaiting(): string {
-  const id = `A${getRandomNumber().toString(36)}`;
-  surroundings().noteWaiting(id);
-  return id;
-}
-
 /** New documents on their way to a record: to the server, or into the device's cache until there is a network. */
 export class AddTask {
   private uploader: FileUploader | null = null;
@@ -54,10 +46,17 @@ export class AddTask {
     readonly docType: string,
     /** Document whose place the new one takes. */
     readonly replaced: DocumentEntry | null,
-    /** Names what the files wait with; null sends them at once. Asked each time: the network comes and goes. */
+    /**
+     * Names the transaction that the files wait with, empty where they wait by themselves; null sends them at once.
+     * Asked each time: the network comes and goes.
+     */
     private readonly findCachingId: () => string | null,
     private readonly done: (event: DoneEvent) => void,
   ) {}
+
+  private get surroundings(): Surroundings {
+    return this.documents.surroundings;
+  }
 
   /** Stops the file on its way and those behind it; they stay chosen. */
   stop(): void {
@@ -68,26 +67,32 @@ export class AddTask {
   async send(selection: Selection): Promise<void> {
     const files = [...selection.files];
     const isPicture = this.options.IS_PROFILE_IMAGE;
-    // On a full device this throws, before any file shows as on its way.
+    this.refuseWithoutNetwork();
     const cachingId = isPicture ? null : this.findCachingId();
     for (const chosen of files) Object.assign(chosen, { fault: '', progress: 0 });
     selection.changed();
     if (isPicture) return this.sendPicture(files[0]!, selection);
-    if (cachingId) await this.keep(files, selection, cachingId);
+    if (cachingId !== null) await this.keep(files, selection, cachingId);
     else await this.upload(files, selection);
+  }
+
+  /** A document that the server has can only be replaced there. */
+  refuseWithoutNetwork(): void {
+    if (this.replaced && !isLocalId(this.replaced.id) && this.surroundings.isOffline())
+      throw new SuiteFailure('network', { words: true });
   }
 
   /** So that the files come back with their transaction. Those of a saved record go nowhere before the user says so. */
   async keepWithTransaction(selection: Selection): Promise<void> {
     const cachingId = this.findCachingId();
-    if (cachingId) await this.keep([...selection.files], selection, cachingId);
+    if (cachingId !== null) await this.keep([...selection.files], selection, cachingId);
   }
 
   /** The user's own picture: it belongs to no record. */
   private async sendPicture(chosen: Chosen, selection: Selection): Promise<void> {
     const { file } = chosen;
     try {
-      const fileUrl = await sendProfileImage(file, surroundings().userId());
+      const fileUrl = await sendProfileImage(file, this.surroundings);
       selection.clear();
       const { name: fileName, fileType } = file;
       const event = { docId: '', previousId: '', docType: this.docType, fileName, fileType, fileUrl, document: null };
@@ -101,11 +106,11 @@ export class AddTask {
     for (const chosen of files) {
       try {
         const details = detailsOf(chosen, this.docType);
-        const kept = await ContentCache.getInstance().addFile(chosen.file, this.documents.place, details, cachingId);
+        const id = await this.surroundings.store.waiting!.add(chosen.file, this.documents.place, details, cachingId);
         const { name, fileType } = chosen.file;
         await this.finish(chosen, selection, {
           ...blankDocument,
-          id: kept.local_id,
+          id,
           name,
           fileType,
           ...details,
@@ -123,7 +128,7 @@ export class AddTask {
 
   private async upload(files: Chosen[], selection: Selection): Promise<void> {
     const byFile = new Map(files.map((chosen) => [chosen.file, chosen]));
-    const uploader = (this.uploader = new FileUploader({
+    const uploader = (this.uploader = new FileUploader(this.surroundings, {
       progress: (file, percent) => {
         byFile.get(file)!.progress = percent;
         selection.changed();
@@ -134,7 +139,8 @@ export class AddTask {
     const left = failed.map(({ file }) => byFile.get(file)!);
     // Signing in takes the popup away. What was chosen in it goes to the server afterwards.
     const isSignedOut = failed.some(({ cause }) => cause instanceof SuiteFailure && cause.reason === 'session');
-    if (isSignedOut && !this.options.IS_HOSTED_MODE) return this.keep(left, selection, noteWaiting());
+    const canWait = this.surroundings.store.waiting && !this.options.IS_HOSTED_MODE;
+    if (isSignedOut && canWait) return this.keep(left, selection, '');
     left.forEach((chosen, index) => this.refuse(chosen, selection, failed[index]!.error));
   }
 
@@ -171,7 +177,7 @@ export class AddTask {
       if (this.replaced) await this.documents.replace(this.replaced.id, entry);
       else await this.documents.add(entry);
     } catch (error) {
-      surroundings().tell(error);
+      this.surroundings.tell(error);
     }
     this.done({
       action: this.replaced ? 'REPLACE' : 'ADD',
@@ -190,7 +196,7 @@ export class AddTask {
     const { objName, refSeries, refId } = this.documents.place;
     const form = new FormData();
     form.append('file', await file.read(), file.name);
-    const answer = await surroundings().ask({
+    const answer = await this.surroundings.ask({
       servlet: this.documents.servlet,
       parameters: {
         ACTION: 'EXTRACT_SELECTED_DOCUMENT',
@@ -212,16 +218,16 @@ export class AddTask {
 }
 
 /** A user's picture travels as one of a fixed name and kind. Gives it as a data address. */
-async function sendProfileImage(file: PickedFile, userId: string): Promise<string> {
+async function sendProfileImage(file: PickedFile, surroundings: Surroundings): Promise<string> {
   const picture = await createImageBitmap(await file.read());
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { width: picture.width, height: picture.height });
   canvas.getContext('2d')!.drawImage(picture, 0, 0);
   const content = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
-  const sent = PickedFile.of(new File([content!], `${userId}.png`, { type: 'image/png' }));
+  const sent = PickedFile.of(new File([content!], `${surroundings.userId()}.png`, { type: 'image/png' }));
   const request = { ACTION: 'UPLOAD_PROFILE_IMG', UPLOAD_ID: sent.id };
   const upload = { ...request, isStoreUserImg: 'false' };
-  const { failed } = await new FileUploader().run([
+  const { failed } = await new FileUploader(surroundings).run([
     { file: sent, upload, commit: { ...request, isStoreUserImg: 'true' } },
   ]);
   if (failed[0]) throw new Error(`Fail to upload profile image.\n${failed[0].error}`);

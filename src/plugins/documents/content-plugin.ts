@@ -1,15 +1,12 @@
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
-import type { DocumentEntry, DocumentType } from '../../contract/index.ts';
+import { SuiteFailure, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
 import { getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { sheets } from '../../styles/index.ts';
 import {
-  ContentCache,
   contentTypeOf,
   findContentType,
   Handlers,
   isLocalId,
-  surroundings,
   type ContentType,
   type DoneEvent,
   type DoneHandler,
@@ -18,9 +15,10 @@ import {
   type Plugin,
   type PluginData,
   type PluginOptions,
+  type Surroundings,
 } from '../core/index.ts';
 import { AddPage } from './add-page.ts';
-import { AddTask, noteWaiting } from './add-task.ts';
+import { AddTask } from './add-task.ts';
 import { DocumentPopup, type HeaderButton, type PopupPage } from './popup.ts';
 import { RecordDocuments } from './record-documents.ts';
 import { TypeList } from './type-list.ts';
@@ -28,6 +26,8 @@ import { DocUsageLogHelper } from './usage-log.ts';
 import { Viewer } from './viewer/index.ts';
 
 const profileImage = 'Profile image';
+
+const isOnServer = (document: DocumentEntry | null) => document !== null && !isLocalId(document.id);
 
 /** Says what the popup waits for, or why there is nothing in it. */
 class NotePage extends Widget implements PopupPage {
@@ -53,14 +53,11 @@ export class ContentPlugin implements Plugin {
   private isOffline = false;
   private caching = `A${getRandomNumber().toString(36)}`;
 
-  constructor() {
-    // Lists of documents wear it too. Without it they can be used, and the popup asks for it again.
-    sheets.ContentPluginSheet.ensureInjected().catch((error) => writeLog(messageOf(error)));
-  }
-
   init(options: PluginOptions): void {
     this.options = { ...this.options, VIEW_ONLY: undefined, ...options };
     this.documents = null;
+    // Lists of documents wear the sheet too. Without it they can be used, and the popup asks for it again.
+    this.surroundings.prepare().catch((error) => writeLog(messageOf(error)));
   }
 
   /** A host that shows the record's documents itself shares what it knows of them. */
@@ -97,9 +94,13 @@ export class ContentPlugin implements Plugin {
     return (this.documents ??= new RecordDocuments(this.options));
   }
 
+  private get surroundings(): Surroundings {
+    return this.record.surroundings;
+  }
+
   private openPopup(): DocumentPopup {
     this.dispose();
-    const popup = (this.popup = new DocumentPopup());
+    const popup = (this.popup = new DocumentPopup(this.surroundings));
     popup.events.on('hide', () => this.dispose());
     return popup;
   }
@@ -112,13 +113,13 @@ export class ContentPlugin implements Plugin {
     const popup = this.openPopup();
     popup.open(new NotePage(waiting, this.leaves));
     const fill = async () => {
-      await sheets.ContentPluginSheet.ensureInjected();
+      await this.surroundings.prepare();
       if (this.popup === popup) await build(popup);
     };
     fill().catch((error) => {
       if (this.popup !== popup) return;
       this.close();
-      surroundings().tell(error);
+      this.surroundings.tell(error);
     });
     return popup;
   }
@@ -185,7 +186,7 @@ export class ContentPlugin implements Plugin {
       this.options,
       docType,
       replaced,
-      () => this.findCachingId(),
+      () => (isOnServer(replaced) ? null : this.findCachingId()),
       (event) => this.fire(event),
     );
     const goBack = () => {
@@ -196,10 +197,11 @@ export class ContentPlugin implements Plugin {
     popup.open(page);
   }
 
-  /** Files wait with the host's transaction, or for the next network; null where they can go at once. */
+  /** Files wait with the host's transaction, or by themselves for the next network; null where they can go at once. */
   private findCachingId(): string | null {
+    if (!this.surroundings.store.waiting) return null;
     if (this.isOffline) return this.caching;
-    return this.options.IS_HOSTED_MODE || !surroundings().isOffline() ? null : noteWaiting();
+    return this.options.IS_HOSTED_MODE || !this.surroundings.isOffline() ? null : '';
   }
 
   getEditUI(): Widget {
@@ -226,7 +228,8 @@ export class ContentPlugin implements Plugin {
         close: this.close,
         open: (document) => this.openOnDevice(document),
         seen: (document, since) => {
-          if (!this.options.IS_HOSTED_MODE && !isLocalId(document.id)) void DocUsageLogHelper.tell(document, since);
+          if (!this.options.IS_HOSTED_MODE && !isLocalId(document.id))
+            void DocUsageLogHelper.tell(this.surroundings, document, since);
         },
         edit: isEdited
           ? {
@@ -243,6 +246,9 @@ export class ContentPlugin implements Plugin {
   }
 
   private replace(popup: DocumentPopup, document: DocumentEntry, leave: () => void): void {
+    // It would have to leave the server before the new one is there.
+    if (isOnServer(document) && this.surroundings.isOffline())
+      return this.surroundings.tell(new SuiteFailure('network', { words: true }));
     const type = this.record.findType(document.docType) ?? this.plainType(document.docType);
     const types = type.contentType.flatMap((name) => findContentType(name) ?? []);
     this.openAddPage(popup, document.docType, types, document, leave);
@@ -265,7 +271,7 @@ export class ContentPlugin implements Plugin {
   /** Hands a document to an app of the device that knows its kind. */
   private async openOnDevice(document: DocumentEntry): Promise<void> {
     await this.record.read(document);
-    const path = await ContentCache.getInstance().findPath(document.id);
+    const path = await this.surroundings.store.findPath(document.id);
     if (!path) throw new Error('This device has no room for the file.');
     const type = contentTypeOf(document.fileType) ?? 'ANY_TYPE';
     if (type === 'AR_OBJECT') await nativeShell.exec('OpenARObject', 'open', [path]);

@@ -1,8 +1,7 @@
 import { mdiClose, mdiCrop } from '@mdi/js';
 import { h, icon, Panel } from '../../kit/index.ts';
-import { commonIcon } from '../../styles/index.ts';
-import { extensionOf, type PickedFile } from '../core/index.ts';
-import { DetailPanel } from './details.ts';
+import { commonIcon } from '../../styles/icons/index.ts';
+import { extensionOf, type DetailForm, type PickedFile } from '../core/index.ts';
 import type { RecordDocuments } from './record-documents.ts';
 import type { Chosen } from './selection.ts';
 
@@ -49,7 +48,7 @@ export class FileRow extends Panel {
   private readonly progress = h('progress', { max: 100, 'aria-label': 'Sent' });
   private readonly note = h('p', { class: 'fileFault', role: 'alert' });
   private readonly tools: HTMLButtonElement[];
-  private readonly details: DetailPanel;
+  private readonly details: DetailForm;
 
   constructor(
     readonly chosen: Chosen,
@@ -82,7 +81,7 @@ export class FileRow extends Panel {
       restrictions: documents.restrictions,
       isDescribed,
     };
-    this.details = new DetailPanel(chosen, settings);
+    this.details = documents.surroundings.createDetailForm(chosen, settings);
     if (!this.details.isEmpty) this.add(this.details);
     this.refresh();
   }

@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
-import { readNewDocument, surroundings } from '../core/index.ts';
+import { readNewDocument } from '../core/index.ts';
 import type { RecordDocuments } from './record-documents.ts';
 
 /** XML of the stored document, its file's name, and its document type. */
@@ -28,7 +28,7 @@ export class Phone {
   /** Asks for the picture; gives what became of the question, in words. `arrived` hears of the document. */
   async ask(arrived: (document: DocumentEntry) => void): Promise<string> {
     this.dispose();
-    this.stop = surroundings().listenToPhone((text) => {
+    this.stop = this.documents.surroundings.listenToPhone((text) => {
       if (!text) return;
       this.dispose();
       arrived(readDelegated(text));

@@ -1,6 +1,6 @@
 import { DialogPopup, h, icon, keepFingersOff, Slot, type Widget } from '../../kit/index.ts';
 import { mdiFullscreen, mdiFullscreenExit } from '@mdi/js';
-import { surroundings } from '../core/index.ts';
+import type { Surroundings } from '../core/index.ts';
 import './documents.css';
 
 export interface HeaderButton {
@@ -40,7 +40,7 @@ export class DocumentPopup extends DialogPopup {
   private page: PopupPage | null = null;
   private lastTap = -Infinity;
 
-  constructor() {
+  constructor(private readonly surroundings: Surroundings) {
     super({ style: 'contentPluginPopup', glass: 'contentPluginPopupGlass' }, false);
     this.header.append(this.backButton, this.heading, this.sizeButton, this.doneButton);
     this.place = new Slot(h('div', { class: 'fileAttachmentContent', id: 'vpnlContent' }));
@@ -62,7 +62,7 @@ export class DocumentPopup extends DialogPopup {
       { capture: true },
     );
     this.toggleSize(false);
-    this.events.on('hide', () => surroundings().lendHeaderBar(null));
+    this.events.on('hide', () => surroundings.lendHeaderBar(null));
   }
 
   private createButton(style: string, id: string, find: () => HeaderButton | null | undefined): HTMLButtonElement {
@@ -92,7 +92,7 @@ export class DocumentPopup extends DialogPopup {
     this.doneButton.classList.toggle('plain', page.done?.isPlain === true);
     this.doneButton.disabled = !page.done;
     const parts = { left: this.backButton, title: page.title, right: this.doneButton };
-    this.header.hidden = surroundings().lendHeaderBar(parts);
+    this.header.hidden = this.surroundings.lendHeaderBar(parts);
   }
 
   toggleSize(large = !this.element.classList.contains('maximised')): void {

@@ -1,9 +1,10 @@
-import { Events, formatDate, messageOf, writeLog } from '../../base/index.ts';
+import { Events, messageOf, writeLog } from '../../base/index.ts';
 import {
   blankDocument,
   documentServlet,
   isDeletedAnswer,
   readDocuments,
+  SuiteFailure,
   viewerServlet,
   writeDocuments,
   type DocumentConfiguration,
@@ -11,35 +12,20 @@ import {
   type DocumentType,
   type FileRestrictions,
 } from '../../contract/index.ts';
-import { SuiteFailure } from '../../net/index.ts';
 import {
-  ContentCache,
   extensionOf,
   isLocalId,
   refuseServerError,
-  surroundings,
-  type CachedDocument,
+  surroundingsOf,
   type ContentEntry,
   type PluginOptions,
   type RecordPlace,
+  type Surroundings,
+  type WaitingFiles,
 } from '../core/index.ts';
 
 const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
 const noPrivileges = 'Error : Insufficient Privileges';
-
-/** The pattern of `DocumentEntry.createdAt`. */
-export const documentDate = 'dd-MMM-yyyy HH:mm:ss';
-
-const waitingEntry = (document: CachedDocument): DocumentEntry => ({
-  ...blankDocument,
-  id: document.local_id,
-  name: document.org_file_name,
-  fileType: document.file_type,
-  docType: document.doc_type,
-  description: document.details.description,
-  metadata: document.details.metadata,
-  createdAt: formatDate(new Date(document.timestamp), documentDate),
-});
 
 /** Answers on their way that hold for all records of an object: a page full of lists asks for each once. */
 const underway = new Map<string, Promise<string>>();
@@ -64,7 +50,12 @@ const readContents = (contents: ContentEntry[]): DocumentEntry[] =>
  * holds what was seen before. Screens draw from it, and follow its event.
  */
 export class RecordDocuments {
-  readonly events = new Events<{ change: RecordDocuments }>();
+  readonly events = new Events<{
+    change: RecordDocuments;
+    /** A document has taken the place of another one, which still has to leave. */
+    replaced: DocumentEntry;
+  }>();
+  readonly surroundings: Surroundings;
   /** In the order of the server, new ones behind. */
   documents: DocumentEntry[] = [];
   /** Slots that the server defines for the object; none where any document will do. */
@@ -77,6 +68,7 @@ export class RecordDocuments {
   private isNew: boolean;
 
   constructor(private readonly options: PluginOptions) {
+    this.surroundings = surroundingsOf(options);
     const { OBJ_NAME = '', REF_SERIES = '', REF_ID = '' } = options;
     this.place = { objName: OBJ_NAME.trim(), refSeries: REF_SERIES.trim(), refId: REF_ID.trim() };
     this.isNew = !this.place.refId;
@@ -103,7 +95,7 @@ export class RecordDocuments {
 
   /** Asks for something of the record, and throws what the server reports with its words. */
   async ask(action: string, parameters: Record<string, string> = {}): Promise<string> {
-    const answer = await surroundings().ask({
+    const answer = await this.surroundings.ask({
       servlet: this.servlet,
       parameters: { ACTION: action, ...this.parameters, ...parameters },
       method: 'POST',
@@ -121,9 +113,9 @@ export class RecordDocuments {
 
   /** Without a network, or where the server fails, what the device has noted of an earlier answer. */
   private async askNoted<T>(name: string, read: (text: string) => T, ask: () => Promise<string>): Promise<T | null> {
-    const { notes, isOffline } = surroundings();
+    const { notes } = this.surroundings.store;
     try {
-      if (isOffline()) throw new SuiteFailure('network', { words: true });
+      if (this.surroundings.isOffline()) throw new SuiteFailure('network', { words: true });
       const text = await ask();
       const answer = read(text);
       await notes.keep(name, text);
@@ -134,6 +126,10 @@ export class RecordDocuments {
       if (noted) return read(noted);
       throw error;
     }
+  }
+
+  private get waiting(): WaitingFiles | undefined {
+    return this.surroundings.store.waiting;
   }
 
   private get listName(): string {
@@ -159,9 +155,9 @@ export class RecordDocuments {
       this.askNoted(`attch_data_${this.place.objName}`, readConfiguration, askTypes).catch(withoutNetwork),
       // Without an answer the server judges for itself.
       this.askNoted('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
-      ContentCache.getInstance().listWaiting(this.place),
+      this.waiting?.list(this.place) ?? [],
     ]);
-    this.documents = [...(documents ?? []), ...waiting.map(waitingEntry)];
+    this.documents = [...(documents ?? []), ...waiting];
     this.types = configuration?.docTypes ?? [];
     this.restrictions = restrictions ?? {};
     this.isLoaded = true;
@@ -171,11 +167,12 @@ export class RecordDocuments {
 
   /** Documents that waited get the server's ids as they arrive there, until the function that it gives is called. */
   follow(): () => void {
-    return ContentCache.getInstance().events.on('sent', ({ localId, docId }) => {
+    const stop = this.waiting?.events.on('sent', ({ localId, docId }) => {
       if (!this.documents.some(({ id }) => id === localId)) return;
       this.documents = this.documents.map((known) => (known.id === localId ? { ...known, id: docId } : known));
       void this.changed();
     });
+    return stop ?? (() => {});
   }
 
   /** What the host wants to see of it. */
@@ -226,6 +223,7 @@ export class RecordDocuments {
     const place = this.documents.findIndex(({ id }) => id === previousId);
     this.documents = this.documents.toSpliced(place < 0 ? this.documents.length : place, 0, document);
     await this.changed();
+    this.events.emit('replaced', document);
     await this.remove(previousId);
   }
 
@@ -238,14 +236,13 @@ export class RecordDocuments {
   }
 
   private async removeFromDevice(localId: string): Promise<void> {
-    const cache = ContentCache.getInstance();
-    if (await cache.find(localId)) return cache.remove(localId);
+    if (await this.waiting?.remove(localId)) return;
     await this.load();
     throw new Error('Another page has sent the document meanwhile. Please try again.');
   }
 
   private async removeFromServer(docId: string): Promise<void> {
-    const answer = await surroundings().ask({
+    const answer = await this.surroundings.ask({
       servlet: documentServlet,
       parameters: { ACTION: 'REMOVE_ATTACHMENT', ...this.parameters, DOC_ID: docId },
       method: 'POST',
@@ -259,7 +256,7 @@ export class RecordDocuments {
   /** Keeps new details of a document. */
   async change(document: DocumentEntry): Promise<void> {
     const { id, metadata, description } = document;
-    if (isLocalId(id)) await ContentCache.getInstance().change(id, { metadata, description });
+    if (isLocalId(id)) await this.waiting?.change(id, { metadata, description });
     else await this.ask('UPDATE_DOC_METADATA', { DOC_ID: id, DOC_METADATA: metadata, REF_DESCR: description });
     this.documents = this.documents.map((known) => (known.id === id ? document : known));
     await this.changed();
@@ -277,12 +274,12 @@ export class RecordDocuments {
   private async changed(): Promise<void> {
     const known = this.documents.filter(({ id }) => !isLocalId(id));
     this.events.emit('change', this);
-    if (!this.isNew && !this.isPartial) await surroundings().notes.keep(this.listName, writeDocuments(known));
+    if (!this.isNew && !this.isPartial) await this.surroundings.store.notes.keep(this.listName, writeDocuments(known));
   }
 
   /** Address under which the server gives a document. */
   addressOf({ id, fileType }: Pick<DocumentEntry, 'id' | 'fileType'>): string {
-    return surroundings().addressOf(this.servlet, this.questionFor(id, fileType));
+    return this.surroundings.addressOf(this.servlet, this.questionFor(id, fileType));
   }
 
   private questionFor(docId: string, fileType: string): Record<string, string> {
@@ -295,14 +292,14 @@ export class RecordDocuments {
    * of a broken answer, is replaced as soon as there is a network.
    */
   async read({ id, name, fileType }: DocumentEntry, signal?: AbortSignal, isCopyBad = false): Promise<Blob> {
-    const cache = ContentCache.getInstance();
-    const isRenewed = isCopyBad && !isLocalId(id) && !surroundings().isOffline();
-    const known = isRenewed ? null : await cache.read(id).catch(() => null);
+    const { store, isOffline } = this.surroundings;
+    const isRenewed = isCopyBad && !isLocalId(id) && !isOffline();
+    const known = isRenewed ? null : await store.read(id).catch(() => null);
     if (known) return known;
     if (isLocalId(id)) throw new Error(`${name} is not on the device any more.`);
     const parameters = this.questionFor(id, fileType);
-    const file = await surroundings().askFile({ servlet: this.servlet, parameters, quiet: true, signal });
-    await cache.keepCopy(id, name, file);
+    const file = await this.surroundings.askFile({ servlet: this.servlet, parameters, quiet: true, signal });
+    await store.keepCopy(id, name, file);
     return file;
   }
 
@@ -310,14 +307,14 @@ export class RecordDocuments {
   async findViewer({ id, fileType }: DocumentEntry): Promise<string> {
     const path = await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), ISVIEWER: 'TRUE' });
     const parts = path.trim().replaceAll('\\', '/').split('/').map(encodeURIComponent);
-    return surroundings().addressOf(`webqxt/js/ViewerJS/#../../../${parts.join('/')}`);
+    return this.surroundings.addressOf(`webqxt/js/ViewerJS/#../../../${parts.join('/')}`);
   }
 
   /** Address of the first page of an archive, which the server unpacks. */
   async findFirstPage({ id, name, fileType }: DocumentEntry): Promise<string> {
     await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), NO_EXTRACT: 'false' });
     const folder = [id, name.slice(0, name.lastIndexOf('.'))].map(encodeURIComponent).join('/');
-    return surroundings().addressOf(`extractedFiles/${folder}/index.html`);
+    return this.surroundings.addressOf(`extractedFiles/${folder}/index.html`);
   }
 }
 

@@ -1,16 +1,10 @@
 import { Events } from '../../base/index.ts';
 import type { FileRestrictions } from '../../contract/index.ts';
-import { fileTypeOf, fileTypesOf, type ContentType, type PickedFile } from '../core/index.ts';
+import { fileTypeOf, fileTypesOf, type ContentType, type Details, type PickedFile } from '../core/index.ts';
 
 /** A file that the user has chosen, with what he says about it. */
-export interface Chosen {
+export interface Chosen extends Details {
   readonly file: PickedFile;
-  description: string;
-  /** Values of the document type's own fields, by name. */
-  fields: Record<string, string>;
-  /** Last day on which the document holds, as it is shown; empty where nobody has given one. */
-  expiresOn: string;
-  mayDownload: boolean;
   /** Set when it belongs to the content library already. */
   docId?: string;
   /** How far it has gone, in percent; -1 while it rests. */

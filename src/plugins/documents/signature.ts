@@ -1,6 +1,27 @@
 import type SignaturePad from 'signature_pad';
+import type { PointGroup } from 'signature_pad';
 import { h, Widget } from '../../kit/index.ts';
 import { PickedFile } from '../core/index.ts';
+
+/** Room, in pixels, for the thickness of a stroke. */
+const edge = 4;
+
+/** Scales strokes down until all of them lie within the given size. */
+function shrink(strokes: PointGroup[], width: number, height: number): PointGroup[] {
+  const points = strokes.flatMap((stroke) => stroke.points);
+  const scale = Math.min(
+    1,
+    ...points.map(({ x, y }) => Math.min((width - edge) / x, (height - edge) / y)).filter((fit) => fit > 0),
+  );
+  if (scale === 1) return strokes;
+  return strokes.map((stroke) => ({
+    ...stroke,
+    minWidth: stroke.minWidth * scale,
+    maxWidth: stroke.maxWidth * scale,
+    dotSize: stroke.dotSize * scale,
+    points: stroke.points.map((point) => ({ ...point, x: point.x * scale, y: point.y * scale })),
+  }));
+}
 
 /** Takes a signature by finger, pen or mouse. */
 export class SignatureArea extends Widget {
@@ -22,10 +43,12 @@ export class SignatureArea extends Widget {
     }, fail);
   }
 
-  /** What was drawn stays at its size when the device is turned. */
+  /** The canvas has another size: what was drawn shrinks where it would not fit any more, as when a phone is turned. */
   private fit(): void {
     const { canvas, pad } = this;
-    const drawn = pad?.toData() ?? [];
+    // A hidden canvas has no size. Its drawing stays as it is.
+    if (!canvas.offsetWidth || !canvas.offsetHeight) return;
+    const drawn = shrink(pad?.toData() ?? [], canvas.offsetWidth, canvas.offsetHeight);
     const ratio = Math.max(window.devicePixelRatio, 1);
     Object.assign(canvas, { width: canvas.offsetWidth * ratio, height: canvas.offsetHeight * ratio });
     canvas.getContext('2d')!.scale(ratio, ratio);

@@ -1,6 +1,5 @@
 import type { DocumentType } from '../../contract/index.ts';
 import { h, Panel } from '../../kit/index.ts';
-import { surroundings } from '../core/index.ts';
 import type { HeaderButton, PopupPage } from './popup.ts';
 import type { RecordDocuments } from './record-documents.ts';
 
@@ -30,7 +29,7 @@ export class TypeList extends Panel implements PopupPage {
     try {
       await this.documents.load();
     } catch (error) {
-      surroundings().tell(error);
+      this.documents.surroundings.tell(error);
     }
   }
 

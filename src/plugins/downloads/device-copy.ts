@@ -1,8 +1,7 @@
-import { messageOf, writeLog } from '../../base/index.ts';
 import { deviceFolders, isPresentation, nativeShell } from '../../bridges/index.ts';
 import { viewerServlet } from '../../contract/index.ts';
 import { askFile } from '../../net/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { deviceValue, lastSignIn } from '../../storage/index.ts';
 
 interface Presentation {
   id: string;
@@ -10,15 +9,17 @@ interface Presentation {
   type: string;
 }
 
+/** Where a presentation lies on the device. The name begins with the connection. */
+const storedAddress = (id: string) => deviceValue(lastSignIn.connection.text + id);
+
 /** Address of a presentation that the device's players find without a network; null where it is not there. */
 export async function findDeviceCopy(id: string): Promise<string | null> {
-  const known = rawStore.get(rawStore.get('curConnection') + id);
+  const known = storedAddress(id).text;
   return isPresentation(known) && (await nativeShell.files.info(known)) ? known : null;
 }
 
 /**
- * Brings a presentation to the device, where it is not there yet, and gives its address. Web storage notes it under the
- * name of the connection and the document.
+ * Brings a presentation to the device, where it is not there yet, and gives its address.
  */
 export async function copyToDevice({ id, type }: Presentation, quiet = false): Promise<string> {
   const known = await findDeviceCopy(id);
@@ -26,15 +27,11 @@ export async function copyToDevice({ id, type }: Presentation, quiet = false): P
   const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type, NO_EXTRACT: 'true' };
   const file = await askFile({ servlet: viewerServlet, parameters, quiet });
   // Plain letters: the device's players take paths and addresses alike.
-  const connection = rawStore.get('curConnection');
-  const place = [connection, id].map((part) => part.replace(/\W/g, '')).join('_');
+  const place = [lastSignIn.connection.text, id].map((part) => part.replace(/\W/g, '')).join('_');
   const path = `${deviceFolders.documents}/${place}.${type.replace(/\W/g, '')}`;
   await nativeShell.files.write(path, file);
   const address = (await nativeShell.files.folder()) + path;
-  try {
-    rawStore.set(connection + id, address);
-  } catch (error) {
-    writeLog(`${id} will be downloaded again: ${messageOf(error)}`);
-  }
+  // Without a note it will be downloaded again.
+  await storedAddress(id).keep(address);
   return address;
 }

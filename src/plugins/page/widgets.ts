@@ -32,8 +32,11 @@ export class PopupPanel {
   readonly mObj: KitWidget & Showing;
 
   constructor(...given: unknown[]) {
-    if (given.length === 2) this.mObj = new DialogPopup({ glass: given[1] ? 'bgGlass' : undefined }, Boolean(given[0]));
-    else if (given.length === 1) this.mObj = given[0] as KitWidget;
+    if (given.length === 2) {
+      const popup = new DialogPopup({ glass: given[1] ? 'bgGlass' : undefined }, Boolean(given[0]));
+      popup.isReused = true;
+      this.mObj = popup;
+    } else if (given.length === 1) this.mObj = given[0] as KitWidget;
     else fail('Invalid arguments for PopupPanel.');
   }
   add(part: KitWidget | HTMLElement | Widget): void {

@@ -1,6 +1,6 @@
 import { exportToWindow, formatDate, messageOf, writeLog } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
-import { commonIcon } from '../../styles/index.ts';
+import { commonIcon } from '../../styles/icons/index.ts';
 import { contentTypeOf } from '../core/index.ts';
 import { durationText } from './index.ts';
 

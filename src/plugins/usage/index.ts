@@ -1,7 +1,7 @@
 import { formatDate } from '../../base/index.ts';
 import { documentServlet, type DocumentUsage, type UsageVisit } from '../../contract/index.ts';
 import { DialogPopup, h, type Widget } from '../../kit/index.ts';
-import { surroundings, type Plugin, type PluginOptions } from '../core/index.ts';
+import { surroundingsOf, type Plugin, type PluginOptions, type Surroundings } from '../core/index.ts';
 import './usage.css';
 
 /** How long somebody has looked, in words: "2 mins 30 secs". */
@@ -47,7 +47,6 @@ class UsagePopup extends DialogPopup {
   constructor() {
     super({ style: 'usagePopup', glass: 'contentPluginPopupGlass' }, false);
     this.element.append(h('div', { class: 'usageHeader' }, this.back, this.heading), this.list);
-    this.events.on('hide', () => this.dispose());
     this.lead('Cancel', () => this.hide());
   }
 
@@ -99,22 +98,25 @@ class UsagePopup extends DialogPopup {
 /** Shows the usage of the documents that the options name. */
 export class VeltoUsagePlugin implements Plugin {
   private docIds = '';
+  private surroundings: Surroundings | null = null;
   private popup: UsagePopup | null = null;
 
-  init({ DOC_IDS = '' }: PluginOptions): void {
-    this.docIds = DOC_IDS;
+  init(options: PluginOptions): void {
+    this.docIds = options.DOC_IDS ?? '';
+    this.surroundings = surroundingsOf(options);
   }
 
   private open(): Widget {
+    const surroundings = (this.surroundings ??= surroundingsOf({}));
     const popup = (this.popup = new UsagePopup());
     popup.show();
     const parameters = { ACTION: 'GET_DOC_USAGE_DATA', DOC_IDS: `${this.docIds || 'X'},X` };
-    surroundings()
+    surroundings
       .ask({ servlet: documentServlet, parameters, quiet: true })
       .then((answer) => popup.disposed || popup.showUsage(JSON.parse(answer) as DocumentUsage))
       .catch((error) => {
         popup.hide();
-        surroundings().tell(error);
+        surroundings.tell(error);
       });
     return popup;
   }

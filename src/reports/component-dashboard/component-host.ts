@@ -25,8 +25,12 @@ export class VeltoComponentHost extends WallToWallPanel {
     void this.component.open();
   }
 
+  get isUnsaved(): boolean {
+    return this.component.isUnsaved;
+  }
+
   override onBack(): void {
-    leaveForDashboard(this);
+    void this.component.mayGoBack().then((mayGo) => mayGo && leaveForDashboard(this));
   }
 }
 

@@ -12,17 +12,19 @@ const narrow = '(max-width: 600px)';
 export class VeltoCompMobReport extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
+  private readonly loader: DashboardLoader;
 
   constructor(
-    private readonly dashboard: Screens['componentDashboard'][0],
+    dashboard: Screens['componentDashboard'][0],
     readonly object: MenuEntry | null = null,
   ) {
     super(dashboard.title);
-    const { name, pages } = dashboard;
+    const { name, pages, row } = dashboard;
     // A page of the app's own dashboard stands for it, so that the way home leads here again.
     if (pages) this.screenKey = 'M_Dashboard';
-    const loader = new DashboardLoader(name, `dashboard_${name}`);
-    loader.parameters = { userID: VeltoConstants.userId, filterOutside: String(matchMedia(narrow).matches) };
+    const loader = (this.loader = new DashboardLoader(name, `dashboard_${name}`));
+    const filterOutside = String(matchMedia(narrow).matches);
+    loader.parameters = { userID: VeltoConstants.userId, filterOutside, feedData: row };
     loader.listener = (event) => this.answer(event as DashboardEvent);
     this.component = this.addToContent(new ComponentElement(loader));
     if (pages && pages.length > 1)
@@ -37,7 +39,7 @@ export class VeltoCompMobReport extends WallToWallPanel {
   }
 
   override onBack(): void {
-    leaveForDashboard(this);
+    void this.component.mayGoBack().then((mayGo) => mayGo && leaveForDashboard(this));
   }
 
   /** The dashboard writes its subtitle itself. */
@@ -48,7 +50,7 @@ export class VeltoCompMobReport extends WallToWallPanel {
 
   /** The dashboard follows its filters by itself when they are applied. */
   private openFilter(): void {
-    const loader = new FilterLoader(this.dashboard.name, 'veltoDBMobReportFilterPanel');
+    const loader = new FilterLoader(this.loader, 'veltoDBMobReportFilterPanel');
     const popup = openComponentPopup(loader, '', 'Filter');
     popup.element.id = 'veltoDBMobReportFilterPopup';
     loader.listener = () => popup.dispose();

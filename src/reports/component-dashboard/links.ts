@@ -35,7 +35,7 @@ async function open(request: LinkRequest): Promise<void> {
   const { linkInfo, pkFieldValue, feedData } = request;
   const { TargetObject, LinkTitle, LinkType, LinkForm } = linkInfo;
   if (LinkForm === 'DASHBOARD') {
-    await openScreen('componentDashboard', { name: TargetObject, title: LinkTitle });
+    await openScreen('componentDashboard', { name: TargetObject, title: LinkTitle, row: request.record });
     return;
   }
   const entry = await findEntry(TargetObject);

@@ -1,5 +1,5 @@
 import type { ComponentKind, ReportRow } from '../../contract/index.ts';
-import { h, loadPurifier } from '../../kit/index.ts';
+import { actAsButton, h, loadPurifier } from '../../kit/index.ts';
 import { ChartView, CountryMap, type ChartMark } from '../../media/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { fillCard, fillTable } from '../data/cards.ts';
@@ -62,15 +62,11 @@ const india: CreateBody = (place, tile) => {
 /** Lets a press on an element lead to what is behind its row. */
 function leadOn(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
   if (!tile.leadsOn) return;
-  element.tabIndex = 0;
   element.classList.add('cardTable');
-  const press = () => tile.host.press(tile, row, { element });
-  element.addEventListener('click', press);
-  element.addEventListener('keydown', (event) => {
-    if (event.target !== element || !['Enter', ' '].includes(event.key)) return;
-    event.preventDefault();
-    press();
-  });
+  element.addEventListener('click', () => tile.host.press(tile, row, { element }));
+  // Screen readers would take a button's cells and links for one text.
+  element.role ??= element.matches('tr') ? 'row' : 'group';
+  actAsButton(element);
 }
 
 const cards: CreateBody = (place, tile) => {

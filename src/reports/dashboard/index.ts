@@ -1,10 +1,10 @@
 import { openScreen, plainAlert, screenRegistry, VeltoConstants, type AppScreen } from '../../base/index.ts';
 import type { DashBoardPage, MenuEntry, PageComponent } from '../../contract/index.ts';
 import { h, keepFingersOff, Panel, Widget } from '../../kit/index.ts';
-import { failureText, suiteAddress, tellFailure } from '../../net/index.ts';
+import { suiteAddress, tellFailure } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
-import { isTablet, WallToWallPanel } from '../../widgets/index.ts';
+import { deviceValue } from '../../storage/index.ts';
+import { failureNote, isTablet, WallToWallPanel } from '../../widgets/index.ts';
 import { offerPages } from '../component-dashboard/page-list.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { readPages } from '../data/metadata.ts';
@@ -16,10 +16,10 @@ import { ReportWay, type WaySettings } from './report-way.ts';
  * The user's application group. A sign-in without a network doesn't tell it: the device knows it from an earlier one.
  */
 async function applicationGroup(): Promise<string> {
-  const key = `APP_GROUP_${VeltoConstants.userId}`;
+  const storedGroup = deviceValue(`APP_GROUP_${VeltoConstants.userId}`);
   const group = VeltoConstants.applicationGroup.trim();
-  if (!group) return (await VeltoStorage.getItem(key)).trim();
-  await VeltoStorage.keepCopy(key, group);
+  if (!group) return (await storedGroup.read()).trim();
+  await storedGroup.keep(group);
   return group;
 }
 
@@ -126,9 +126,8 @@ export class VeltoDashBoard extends ReportScreen {
       if (pages.length > 1) offerPages(this, titles, (number) => void this.getDashboard(number));
     } catch (error) {
       if (this.disposed) return;
-      this.tell(failureText(error) || 'The dashboard could not be loaded.');
-      const again = () => void this.build();
-      this.place.element.append(h('button', { type: 'button', class: 'report-action', onclick: again }, 'Try again'));
+      this.place.clear();
+      this.place.element.append(failureNote('The dashboard could not be loaded.', error, () => this.build()));
     }
   }
 

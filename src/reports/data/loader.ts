@@ -10,7 +10,7 @@ import {
 } from '../../contract/index.ts';
 import { askSuite, isOffline, SuiteFailure, type Parameters } from '../../net/index.ts';
 import { cacheKey } from '../../objects/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userCopy } from '../../storage/index.ts';
 import { updateJsonFromXmlValues } from '../work-summary/summaries.ts';
 import { listWaitingDays, readWorks } from '../work-summary/works.ts';
 import type { ScopeValues } from './scope.ts';
@@ -54,13 +54,7 @@ const parametersOf = ({ name }: DataSource, { report, view, values }: ReportQues
 const keyOf = ({ name, path }: DataSource, { report, view }: ReportQuestion): string =>
   cacheKey(isSummary(path) ? path : `DASHBOARD_${report}_${view}_${name}`);
 
-async function readKept(key: string): Promise<Kept | null> {
-  try {
-    return JSON.parse(await VeltoStorage.getItem(key)) as Kept;
-  } catch {
-    return null;
-  }
-}
+const readKept = (key: string): Promise<Kept | null> => userCopy(key).readJson<Kept | null>(null);
 
 /**
  * The filters that the newest figures on the device are about. Only the `moving` ones, which begin with another date
@@ -152,7 +146,7 @@ async function getDataMap(
       const unknownDays = isSummary(source.path) ? await listWaitingDays() : [];
       kept = { question, askedAt, unknownDays, rows: await ask(source, asked, refresh, signal) };
       signal.throwIfAborted();
-      await VeltoStorage.keepCopy(key, JSON.stringify(kept));
+      await userCopy(key).keep(JSON.stringify(kept));
     } catch (error) {
       failure = messageOf(error);
     }

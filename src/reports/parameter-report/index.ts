@@ -3,9 +3,9 @@ import { DeviceFileUtil } from '../../bridges/index.ts';
 import type { MenuEntry, PrintStatus, ReportArgument } from '../../contract/index.ts';
 import { h, keepFingersOff, Panel, VeltoAlertBox } from '../../kit/index.ts';
 import { PdfView } from '../../media/index.ts';
-import { failureText, tellFailure } from '../../net/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
-import { WallToWallPanel, type InputField } from '../../widgets/index.ts';
+import { failureNote, WallToWallPanel, type InputField } from '../../widgets/index.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 import { VeltoReportBuilder } from './builder.ts';
@@ -112,12 +112,7 @@ export class VeltoReport extends WallToWallPanel {
       this.setHeader(this.preview);
     } catch (error) {
       if (this.disposed) return;
-      const again = h(
-        'button',
-        { type: 'button', class: 'report-action', onclick: () => void this.build() },
-        'Try again',
-      );
-      this.tell(failureText(error) || 'The report could not be loaded.', again);
+      this.tell(failureNote('The report could not be loaded.', error, () => this.build()));
     }
   }
 

@@ -2,13 +2,13 @@ import { debugLog, messageOf } from '../../base/index.ts';
 import { readTransaction } from '../../contract/index.ts';
 import { cacheKey } from '../../objects/index.ts';
 import { joinForms, listKept, offlineNews, readKeptForms, visitObject } from '../../offline/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userWork } from '../../storage/index.ts';
 import type { DayWork } from './summaries.ts';
 
 /** Reports of days that were entered on this device, by their offline ids: a report may get another date. */
 type KeptDays = Record<string, { savedAt: number; xml: string }>;
 
-const storageKey = () => cacheKey('WORK_OF_DAYS');
+const storedDays = () => userWork(cacheKey('WORK_OF_DAYS'));
 /** Longer than any month that a summary tells of. */
 const keepingTime = 40 * 24 * 3_600_000;
 
@@ -17,8 +17,7 @@ const dateOf = (xml: string): string => {
   return (head?.values.event_date ?? '').trim().toUpperCase();
 };
 
-const readDays = async (): Promise<KeptDays> =>
-  JSON.parse((await VeltoStorage.getItem(storageKey())) || '{}') as KeptDays;
+const readDays = (): Promise<KeptDays> => storedDays().readJson<KeptDays>({});
 
 let last: Promise<void> = Promise.resolve();
 let changes = 0;
@@ -32,7 +31,7 @@ async function note({ offlineId, xml, mode }: { offlineId: string; xml: string; 
   delete days[offlineId];
   if (mode === 'A') days[offlineId] = { savedAt: Date.now(), xml };
   const isNeeded = ([, { savedAt }]: [string, KeptDays[string]]) => Date.now() - savedAt < keepingTime;
-  await VeltoStorage.keepCopy(storageKey(), JSON.stringify(Object.fromEntries(Object.entries(days).filter(isNeeded))));
+  await storedDays().save(JSON.stringify(Object.fromEntries(Object.entries(days).filter(isNeeded))));
 }
 
 let isFollowing = false;

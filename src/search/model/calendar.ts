@@ -22,11 +22,25 @@ interface Locale {
   getWeekInfo?(): { firstDay: number };
 }
 
+/** The first day of the user's week, as `Date.getDay` counts. It is Monday where the browser cannot tell. */
+function findFirstWeekday(): number {
+  try {
+    const locale = new Intl.Locale(navigator.language) as Locale;
+    return (locale.getWeekInfo?.() ?? locale.weekInfo ?? { firstDay: 1 }).firstDay % 7;
+  } catch {
+    // Some systems name a language that is no valid tag, "en_US.UTF-8" or "c" for instance.
+    return 1;
+  }
+}
+
 export function userCalendar(): Calendar {
   const today = new Date(new Date().setHours(0, 0, 0, 0));
-  const locale = new Intl.Locale(navigator.language) as Locale;
-  const { firstDay } = locale.getWeekInfo?.() ?? locale.weekInfo ?? { firstDay: 1 };
-  return { today, datePattern: datePattern(), accountingYear: accountingYear(today), firstWeekday: firstDay % 7 };
+  return {
+    today,
+    datePattern: datePattern(),
+    accountingYear: accountingYear(today),
+    firstWeekday: findFirstWeekday(),
+  };
 }
 
 /** Why a text is no day as the user writes it; empty when it is one. */

@@ -1,7 +1,7 @@
-import { VeltoPopupPanel, h, Panel } from '../../kit/index.ts';
+import { h, Panel } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { RowList } from '../../objects/index.ts';
-import { EntryPopup, FieldValues, ListField, VeltoTextBox } from '../../widgets/index.ts';
+import { EntryPopup, FieldValues, ListField, offerOptions, VeltoTextBox } from '../../widgets/index.ts';
 import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 
@@ -83,40 +83,31 @@ class ColumnFilterPopup extends EntryPopup {
  * By a column, whose values are to be ticked, or by an expression where the form's columns are known to the server.
  * `enabled` is told the name of an expression that is to be in use from now on.
  */
-export function offerNewFilter(list: RowList, store: SettingsStore, enabled: (name: string) => void): void {
+export function offerNewFilter(
+  list: RowList,
+  store: SettingsStore,
+  enabled: (name: string) => void,
+  anchor: Element,
+): void {
   if (list.formNo !== 1) return new ColumnFilterPopup(list, store).show();
-  const popup = new VeltoPopupPanel(false, false, '', true);
-  const option = (text: string, open: () => void) => {
-    const choose = () => {
-      popup.hide();
-      open();
-    };
-    return h('button', { type: 'button', class: 'optionLabel', onclick: choose }, text);
-  };
-  popup.setContent(
-    h(
-      'div',
-      {},
-      option('Filter by column', () => new ColumnFilterPopup(list, store).show()),
-      option('Filter by expression', () =>
-        new FilterPopup({
-          details: list.details,
-          mayAsk: false,
-          save: async ({ name, expression, isDefault }) => {
-            const refusal = await addFilter(store, list.formNo, {
-              FILTER_NAME: name,
-              EXPR_VALUE: expression,
-              FILTER_TYPE: 'E',
-              FILTER_GUI: '',
-              DEFAULT_OPT: isDefault ? 'Y' : 'N',
-            });
-            if (!refusal && isDefault) enabled(name);
-            return refusal;
-          },
-        }).show(),
-      ),
-    ),
-  );
-  popup.events.on('hide', () => popup.dispose());
-  popup.show();
+  const openExpression = () =>
+    new FilterPopup({
+      details: list.details,
+      mayAsk: false,
+      save: async ({ name, expression, isDefault }) => {
+        const refusal = await addFilter(store, list.formNo, {
+          FILTER_NAME: name,
+          EXPR_VALUE: expression,
+          FILTER_TYPE: 'E',
+          FILTER_GUI: '',
+          DEFAULT_OPT: isDefault ? 'Y' : 'N',
+        });
+        if (!refusal && isDefault) enabled(name);
+        return refusal;
+      },
+    }).show();
+  offerOptions(anchor, [
+    { title: 'Filter by column', run: () => new ColumnFilterPopup(list, store).show() },
+    { title: 'Filter by expression', run: openExpression },
+  ]);
 }

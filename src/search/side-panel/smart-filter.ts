@@ -1,8 +1,9 @@
 import { mdiDotsVertical } from '@mdi/js';
 import type { QuickFilter } from '../../contract/index.ts';
-import { h, icon, VeltoAlertBox, VeltoPopupPanel } from '../../kit/index.ts';
+import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { FeedRow, RowList } from '../../objects/index.ts';
+import { offerOptions } from '../../widgets/index.ts';
 import { nothing, valuesOf, type Selection } from '../model/selection.ts';
 import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
 import { SideSheet } from '../panel/side-sheet.ts';
@@ -71,7 +72,9 @@ export class SmartFilterHandler extends SideSheet {
       this.change({ conditions: [...this.selection.conditions, name] });
       this.draw();
     };
-    const button = (text: string, run: () => void) => h('button', { type: 'button', onclick: run }, text);
+    const button = (text: string, run: (event: Event) => void) => h('button', { type: 'button', onclick: run }, text);
+    const addNew = ({ currentTarget }: Event) =>
+      offerNewFilter(settings.list, settings.store, enable, currentTarget as Element);
     this.body.element.append(
       h('div', { class: 'searchboxform' }, this.box),
       this.blocks,
@@ -79,7 +82,7 @@ export class SmartFilterHandler extends SideSheet {
         'div',
         { class: 'filterAddRmvBtnsHPnl' },
         button('Clear All', () => this.clearFltrSelection()),
-        button('Add New', () => offerNewFilter(settings.list, settings.store, enable)),
+        button('Add New', addNew),
       ),
     );
     this.onDispose(settings.store.events.on('change', () => this.draw()));
@@ -239,20 +242,14 @@ export class SmartFilterHandler extends SideSheet {
       { type: 'button', class: 'optionLbl', 'aria-label': `Options of ${title}` },
       icon(mdiDotsVertical),
     );
-    button.addEventListener('click', () => {
-      const popup = new VeltoPopupPanel();
-      const rows = Object.entries(options).map(([text, run]) => {
-        const choose = async () => {
-          popup.hide();
-          await run();
-          this.draw();
-        };
-        return h('button', { type: 'button', class: 'optionLabel', onclick: choose }, text);
-      });
-      popup.setContent(h('div', {}, ...rows));
-      popup.events.on('hide', () => popup.dispose());
-      popup.showAt(button);
+    const choices = Object.entries(options).map(([title, run]) => {
+      const choose = async () => {
+        await run();
+        this.draw();
+      };
+      return { title, run: choose };
     });
+    button.addEventListener('click', () => offerOptions(button, choices));
     return button;
   }
 

@@ -53,9 +53,7 @@ export class TagHandler {
     private readonly store: SettingsStore,
     private readonly series: string,
     private readonly keys: readonly string[],
-  ) {
-    this.popup.events.on('hide', () => this.popup.dispose());
-  }
+  ) {}
 
   open(): void {
     const edit = () => {

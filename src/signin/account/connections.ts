@@ -1,6 +1,6 @@
 import { equalsIgnoreCase, nullToEmpty, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { deviceValue, type DeviceValue, lastSignIn, removeCopies, setOwner, storedNames } from '../../storage/index.ts';
 
 /** A stored connection: the user, the server, the site and the application of an earlier sign-in. */
 export interface StoredConnectionRecord {
@@ -35,18 +35,9 @@ export const emptyConnection = (): StoredConnectionRecord => ({
   selectedDeviceType: '',
 });
 
-/**
- * Stores a value that is read before anybody has signed in, so its key gets no user's name. A full device is no error:
- * the user gets in all the same.
- */
-export async function storeForAll(key: string, value: string): Promise<void> {
-  VeltoStorage.addGlobalKey(key);
-  await VeltoStorage.keepCopy(key, value);
-}
-export function readForAll(key: string): Promise<string | null> {
-  VeltoStorage.addGlobalKey(key);
-  return VeltoStorage.findItem(key);
-}
+/** Patterns of dates, as the server has told them last. */
+export const dateFormat = deviceValue('APPL_DATE_FORMAT');
+export const dateTimeFormat = deviceValue('APPL_DATETIME_FORMAT');
 
 /** Separators inside a value are percent-encoded. */
 const writeValue = (value: string) => value.replace(/[%,{}=]/g, encodeURIComponent);
@@ -73,20 +64,20 @@ export function retrieveMap(text: string): StoredConnectionRecord {
   return { ...emptyConnection(), ...Object.fromEntries(entries) };
 }
 
-/** Keys of the stored connections: one for each application. */
+/** Names of the stored connections: one for each application. */
 export const connectionKeys = async (): Promise<string[]> =>
-  (await VeltoStorage.getKeys()).filter((key) => key.startsWith('h:'));
+  (await storedNames()).filter((name) => name.startsWith('h:'));
 
-export const readConnections = async (keys?: string[]): Promise<StoredConnectionRecord[]> =>
-  Promise.all((keys ?? (await connectionKeys())).map(async (key) => retrieveMap((await readForAll(key)) ?? '')));
+export const readConnections = async (names?: string[]): Promise<StoredConnectionRecord[]> =>
+  Promise.all((names ?? (await connectionKeys())).map(async (name) => retrieveMap(await deviceValue(name).read())));
 
-/** `h:NAME` holds the connection of an application's last user. Each user has a copy of his own beside it. */
-const copyKey = (userId: string, application: string) => `${userId}_h:${application}`;
+/** `h:NAME` holds the connection of an application's last user. Each user has one of his own beside it. */
+const ownName = (userId: string, application: string) => `${userId}_h:${application}`;
 
 /** All connections of a user. The letter case of his name doesn't matter. */
 export async function readConnectionsOf(userId: string): Promise<StoredConnectionRecord[]> {
-  const start = copyKey(userId, '').toLowerCase();
-  return readConnections((await VeltoStorage.getKeys()).filter((key) => key.toLowerCase().startsWith(start)));
+  const start = ownName(userId, '').toLowerCase();
+  return readConnections((await storedNames()).filter((name) => name.toLowerCase().startsWith(start)));
 }
 
 /** Addresses of the servers that the user has connections to. */
@@ -97,8 +88,9 @@ export async function readServers(): Promise<string[]> {
 
 export async function writeConnection(record: StoredConnectionRecord): Promise<void> {
   const { curUser, selectedAppName } = record;
-  for (const key of [`h:${selectedAppName}`, copyKey(curUser, selectedAppName)])
-    await storeForAll(key, textOfConnection(record));
+  // A full device is no error here: the user gets in all the same.
+  for (const name of [`h:${selectedAppName}`, ownName(curUser, selectedAppName)])
+    await deviceValue(name).keep(textOfConnection(record));
 }
 
 /** The connection's name for the user. */
@@ -114,15 +106,15 @@ export async function enterConnection(record: StoredConnectionRecord): Promise<v
   VeltoConstants.conApplNm = record.selectedAppName;
   VeltoConstants.applicationDescription = record.curAppDesc;
   VeltoConstants.profileId = record.selectedSiteProfileId;
-  VeltoConstants.applDateFormat = (await readForAll('APPL_DATE_FORMAT')) || VeltoConstants.applDateFormat;
-  VeltoConstants.applDateTimeFormat = (await readForAll('APPL_DATETIME_FORMAT')) || VeltoConstants.applDateTimeFormat;
+  VeltoConstants.applDateFormat = (await dateFormat.read()) || VeltoConstants.applDateFormat;
+  VeltoConstants.applDateTimeFormat = (await dateTimeFormat.read()) || VeltoConstants.applDateTimeFormat;
   if (record.selectedDeviceType === 'Mobile' || record.selectedDeviceType === 'Tablet')
     state.setDeviceType(record.selectedDeviceType);
   state.connectionKeyPath = connectionPrefix(record);
-  await storeForAll('curConnection', state.connectionKeyPath);
-  await storeForAll('CURR_CONN_ID', state.connectionKeyPath);
-  await storeForAll('hostUrl', record.currhostUrl);
-  await VeltoStorage.setOwner(record.curUser, record.selectedSiteCode);
+  await lastSignIn.connection.keep(state.connectionKeyPath);
+  await deviceValue('CURR_CONN_ID').keep(state.connectionKeyPath);
+  await lastSignIn.hostUrl.keep(record.currhostUrl);
+  await setOwner(record.curUser, record.selectedSiteCode);
 }
 
 /** First part of the storage keys that belong to one connection. */
@@ -131,38 +123,44 @@ export const connectionPrefix = ({ selectedAppName }: StoredConnectionRecord): s
 /** Name of the connection's password in the device's secure store. Only its digest is stored. */
 export const keptPasswordName = ({ selectedAppName, curUser }: StoredConnectionRecord): string =>
   `h:${selectedAppName}_${curUser}`;
-/** Key that holds "1" if the user wants his password kept. */
-export const keepsPasswordKey = (userId: string): string => `${userId}_isPasswordStore`;
+/** "1" if the user wants his password kept, "0" if he does not. */
+export const keepsPassword = (userId: string): DeviceValue => deviceValue(`${userId}_isPasswordStore`);
 
 /** Stores the current password for this connection. */
 export async function keepPassword(record: StoredConnectionRecord): Promise<void> {
-  await storeForAll(keepsPasswordKey(record.curUser), '1');
+  await keepsPassword(record.curUser).keep('1');
   await nativeShell.writeSecret(keptPasswordName(record), VeltoConstants.currentPassword);
 }
 
-const readCounter = async () => Number.parseInt((await readForAll('counter')) ?? '', 10) || 0;
+const counter = deviceValue('counter');
+const readCounter = async () => Number.parseInt(await counter.read(), 10) || 0;
 
-export const countSignIn = async (): Promise<void> => storeForAll('counter', String((await readCounter()) + 1));
+export const countSignIn = async (): Promise<unknown> => counter.keep(String((await readCounter()) + 1));
 
 /** At the second start of the app a kept password signs the user in without a question. */
 export const isSecondStart = async (): Promise<boolean> => (await readCounter()) === 1;
 
+const storedBuild = (record: StoredConnectionRecord) => deviceValue(`${connectionPrefix(record)}BUILD_NO`);
+
 /** Whether a server of the connection has another build than before, so that its cached answers must go. */
 async function checkBuildVersion(build: string, record: StoredConnectionRecord): Promise<boolean> {
-  const known = ((await readForAll(`${connectionPrefix(record)}BUILD_NO`)) ?? '').trim();
-  return build !== '' && known !== '' && !equalsIgnoreCase(build, known);
+  const before = (await storedBuild(record).read()).trim();
+  return build !== '' && before !== '' && !equalsIgnoreCase(build, before);
 }
+
+/** Address of the server that a user has signed in to last. */
+export const usedServer = (userId: string): DeviceValue => deviceValue(`${userId}IP`);
 
 /** Stores the connection at the end of a sign-in, and makes it the current one. */
 export async function storeConnection(record: StoredConnectionRecord, buildNumber: string): Promise<void> {
   // Cached answers of another server or an older build don't fit any more.
-  const { currhostUrl } = retrieveMap((await readForAll(copyKey(record.curUser, record.selectedAppName))) ?? '');
+  const { currhostUrl } = retrieveMap(await deviceValue(ownName(record.curUser, record.selectedAppName)).read());
   const isElsewhere = currhostUrl !== '' && currhostUrl !== record.currhostUrl;
-  if (isElsewhere || (await checkBuildVersion(buildNumber, record))) await VeltoStorage.removeAnswers();
+  if (isElsewhere || (await checkBuildVersion(buildNumber, record))) await removeCopies();
   await writeConnection(record);
-  await storeForAll(`${connectionPrefix(record)}BUILD_NO`, buildNumber);
+  await storedBuild(record).keep(buildNumber);
   await countSignIn();
-  await storeForAll(`${record.curUser}IP`, record.currhostUrl);
-  if ((await readForAll(keepsPasswordKey(record.curUser))) === '1') await keepPassword(record);
+  await usedServer(record.curUser).keep(record.currhostUrl);
+  if ((await keepsPassword(record.curUser).read()) === '1') await keepPassword(record);
   await enterConnection(record);
 }

@@ -3,8 +3,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
-import { readForAll, storeForAll } from './connections.ts';
+import { deviceValue, storedNames } from '../../storage/index.ts';
 
 /*
  * Without a network, a user signs in with the server's answer to his last sign-in. It is stored under a key that is
@@ -25,27 +24,22 @@ const verifierOf = async (digest: string) => bytesToHex(hmac(sha256, await devic
 
 const userPart = (userId: string) => `${userId}_/tarvex/AuthenticateServlet?USER=${userId}`;
 const passwordPart = (userId: string, verifier: string) => `${userPart(userId)}&PASSWORD=${verifier}&`;
-const credentialKey = (userId: string, verifier: string) =>
+const credentialName = (userId: string, verifier: string) =>
   `${passwordPart(userId, verifier)}action=MVLOGIN&isSHA256Appld=true&conApplNm=${VeltoConstants.conApplNm}`;
 
-/** A global key holds no user's name, so the entry is found whoever is signed in. */
-async function remove(key: string): Promise<void> {
-  VeltoStorage.addGlobalKey(key);
-  await VeltoStorage.removeItem(key);
-}
-
-/** Keys of the user's stored answers. The letter case of his name doesn't matter. */
+/** Names of the user's stored answers. The letter case of his name doesn't matter. */
 async function keysOf(userId: string): Promise<string[]> {
   const start = `${userPart(userId)}&PASSWORD=`.toLowerCase();
-  return (await VeltoStorage.getKeys()).filter((key) => key.toLowerCase().startsWith(start));
+  return (await storedNames()).filter((name) => name.toLowerCase().startsWith(start));
 }
 
 /** Stores the answer of an online sign-in, and removes those of earlier passwords. */
 async function keep(userId: string, answer: string): Promise<void> {
   const verifier = await verifierOf(VeltoConstants.currentPassword);
-  for (const key of await keysOf(userId)) if (!key.startsWith(passwordPart(userId, verifier))) await remove(key);
-  await storeForAll(`${userPart(userId)}&conApplNm=${VeltoConstants.conApplNm}`, '');
-  await storeForAll(credentialKey(userId, verifier), answer);
+  for (const key of await keysOf(userId))
+    if (!key.startsWith(passwordPart(userId, verifier))) await deviceValue(key).remove();
+  await deviceValue(`${userPart(userId)}&conApplNm=${VeltoConstants.conApplNm}`).keep('');
+  await deviceValue(credentialName(userId, verifier)).keep(answer);
 }
 
 /** If the device has no room for the answer, the next sign-in needs a network too. */
@@ -56,15 +50,15 @@ export const keepAnswer = (userId: string, answer: string): Promise<void> =>
 export async function findAnswer(userId: string): Promise<string | null> {
   const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword)).toLowerCase();
   const key = (await keysOf(userId)).find((known) => known.toLowerCase().startsWith(start));
-  return key === undefined ? null : readForAll(key);
+  return key === undefined ? null : deviceValue(key).find();
 }
 
 /** After a password change: moves the stored answers to keys made from the new password. */
 export async function moveAnswers(userId: string, digest: string): Promise<void> {
   const verifier = await verifierOf(digest);
   for (const key of await keysOf(userId)) {
-    const answer = await readForAll(key);
-    await remove(key);
-    await storeForAll(key.replace(/&PASSWORD=[0-9a-f]*&/, `&PASSWORD=${verifier}&`), answer ?? '');
+    const answer = await deviceValue(key).read();
+    await deviceValue(key).remove();
+    await deviceValue(key.replace(/&PASSWORD=[0-9a-f]*&/, `&PASSWORD=${verifier}&`)).keep(answer);
   }
 }

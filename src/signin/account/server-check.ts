@@ -2,8 +2,9 @@ import { messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../../bas
 import { readServerInfo, type ServerInfo } from '../../contract/index.ts';
 import { checkConnection } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
+import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { badServer, SignInRefused } from './account.ts';
-import { storeForAll } from './connections.ts';
+import { dateFormat, dateTimeFormat } from './connections.ts';
 import { signInAddress } from './requests.ts';
 
 /**
@@ -40,8 +41,8 @@ export async function checkServer(): Promise<void> {
   });
   VeltoConstants.applDateFormat = info.dateFormat;
   VeltoConstants.applDateTimeFormat = info.dateTimeFormat;
-  await storeForAll('APPL_DATE_FORMAT', info.dateFormat);
-  await storeForAll('APPL_DATETIME_FORMAT', info.dateTimeFormat);
-  await storeForAll('GEO_POS_OPTION', VeltoConstants.GEO_POS_OPTION);
-  await storeForAll('isLogin', '1');
+  await dateFormat.keep(info.dateFormat);
+  await dateTimeFormat.keep(info.dateTimeFormat);
+  await lastSignIn.positionOption.keep(VeltoConstants.GEO_POS_OPTION);
+  await deviceValue('isLogin').keep('1');
 }

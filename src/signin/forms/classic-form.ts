@@ -1,10 +1,13 @@
 import { isTrue, VeltoGlobal, type DeviceType } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { h } from '../../kit/index.ts';
-import { isPersistent } from '../../storage/index.ts';
+import { deviceValue, isPersistent } from '../../storage/index.ts';
 import { account } from '../account/account.ts';
-import { readForAll, storeForAll } from '../account/connections.ts';
 import { CredentialForm, list, type FormOptions, type SignInEntry } from './credential-form.ts';
+
+const storedUser = deviceValue('USERNAME');
+/** "true" or "false". */
+const keepsPassword = deviceValue('SAVEPASSWORD');
 
 /** The sign-in form of an app without stored connections. It remembers its last user itself. */
 export class ClassicForm extends CredentialForm {
@@ -33,8 +36,8 @@ export class ClassicForm extends CredentialForm {
 
   /** Fills in what was stored for the last user. */
   private async recall(): Promise<void> {
-    this.user.value ||= (await readForAll('USERNAME')) ?? '';
-    this.keep.checked = isTrue(await readForAll('SAVEPASSWORD'));
+    this.user.value ||= await storedUser.read();
+    this.keep.checked = isTrue(await keepsPassword.read());
     if (this.keep.checked) this.password.value = (await nativeShell.readSecret(this.user.value)) ?? '';
   }
 
@@ -46,8 +49,8 @@ export class ClassicForm extends CredentialForm {
     VeltoGlobal.getInstance().setDeviceType(this.device.value as DeviceType);
     await super.signIn(entry);
     const { userId } = account;
-    await storeForAll('USERNAME', userId);
-    await storeForAll('SAVEPASSWORD', String(this.keep.checked));
+    await storedUser.keep(userId);
+    await keepsPassword.keep(String(this.keep.checked));
     await nativeShell.writeSecret(userId, this.keep.checked ? entry.password : null);
   }
 }

@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
 import { badServer, isHostedLogin, SignInRefused } from '../account/account.ts';
+import { usedServer } from '../account/connections.ts';
 import { leadThrough, SignInField } from './fields.ts';
 
 export interface SignInEntry {
@@ -68,7 +68,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     for (const [text, go] of Object.entries(options.otherWays)) this.addWay(text, go);
     leadThrough(element);
     this.listen(user.control, 'blur', () => {
-      const known = VeltoStorage.getItemSync(`${user.value.trim()}IP`);
+      const known = usedServer(user.value.trim()).text;
       if (known && !server.value) this.showServer(known);
     });
     this.listen(element, 'submit', (event) => {

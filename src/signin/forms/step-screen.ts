@@ -1,10 +1,10 @@
 import { messageOf, VeltoGlobal, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { h, Slot, type WidgetLike } from '../../kit/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { account } from '../account/account.ts';
-import { storeForAll } from '../account/connections.ts';
 import type { SignInScreen } from './ask-on-screen.ts';
 import './sign-in.css';
 
@@ -47,6 +47,6 @@ export function createLogo(): HTMLImageElement {
 async function findClientLogo(): Promise<string> {
   if (account.marker === 'Login:True') return 'images/ClientLogoTablet.png';
   const [path] = await nativeShell.files.list('clientLogo');
-  await storeForAll('clientLogoPath', path ?? 'Not Available');
+  await deviceValue('clientLogoPath').keep(path ?? 'Not Available');
   return path ? VeltoGlobal.getInstance().localFilesFolder + path : '';
 }

@@ -1,5 +1,5 @@
 import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
-import { rawStore, VeltoStorage } from '../../storage/index.ts';
+import { lastSignIn, setOwner } from '../../storage/index.ts';
 
 /** A user whom the native shell has signed in itself. */
 export interface HandedOver {
@@ -15,10 +15,10 @@ export function takeOver({ user, application, hostUrl }: HandedOver): void {
     conApplNm: application,
     hostUrl,
     loginHostUrl: hostUrl,
-    GEO_POS_OPTION: rawStore.get('GEO_POS_OPTION') || VeltoConstants.GEO_POS_OPTION,
+    GEO_POS_OPTION: lastSignIn.positionOption.text || VeltoConstants.GEO_POS_OPTION,
   });
-  const site = rawStore.get('userName') === user ? rawStore.get('siteCode') : '';
-  void VeltoStorage.setOwner(user, site);
+  const site = lastSignIn.userName.text === user ? lastSignIn.siteCode.text : '';
+  void setOwner(user, site);
   const state = VeltoGlobal.getInstance();
   state.connectionMode = 'ONLINE';
   state.setSignedIn(true);

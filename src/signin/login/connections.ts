@@ -1,8 +1,9 @@
 import { openScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { DialogPopup, h, type WidgetLike } from '../../kit/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { account } from '../account/account.ts';
-import { connectionPrefix, readConnections, readForAll, type StoredConnectionRecord } from '../account/connections.ts';
+import { connectionPrefix, readConnections, type StoredConnectionRecord } from '../account/connections.ts';
 import { createLogo, imageOr, StepScreen } from '../forms/step-screen.ts';
 import { ConnectionLock, type ConnectionScreen } from './unlock.ts';
 
@@ -41,7 +42,7 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
 
     const isFirstList = VeltoConstants.connectionLists++ === 0;
     if (isFirstList || !another || VeltoGlobal.getInstance().openedFromNotification) {
-      const last = await readForAll('curConnection');
+      const last = await lastSignIn.connection.read();
       this.first = this.connections.find((connection) => connectionPrefix(connection) === last) ?? one;
     }
     this.showStep(this.listTitle, this.first ? h('div', { class: 'sign-in-start' }, createLogo()) : this.list, null);

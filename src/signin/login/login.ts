@@ -1,7 +1,7 @@
 import { isTrue, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
 import { hasNativeShell } from '../../bridges/index.ts';
 import { h, Panel } from '../../kit/index.ts';
-import { isPersistent, VeltoStorage } from '../../storage/index.ts';
+import { isPersistent, lastSignIn } from '../../storage/index.ts';
 import { account, openOneTimePassword } from '../account/account.ts';
 import { connectionKeys } from '../account/connections.ts';
 import { CredentialForm, type FormOptions, type SignInEntry } from '../forms/credential-form.ts';
@@ -30,7 +30,7 @@ export class MVLogin extends StepScreen {
     if (storesConnections && !this.purpose) {
       const byCode = openOneTimePassword(this.startKey);
       if (byCode) return byCode;
-      if (VeltoStorage.getItemSync('userName')) return this.proceedToAppPanel();
+      if (lastSignIn.userName.text) return this.proceedToAppPanel();
     }
     this.form = storesConnections ? new CredentialForm(this.formOptions()) : await this.validate();
     // The steps behind the form load while the user types.
@@ -58,13 +58,12 @@ export class MVLogin extends StepScreen {
 
   private formOptions(): FormOptions {
     const { curUser, currhostUrl } = account.connection;
-    const stored = (key: string) => VeltoStorage.getItemSync(key) ?? '';
     // In a browser the page comes from the server of the suite.
     const pageHost = hasNativeShell() ? '' : location.origin;
     const leave = () => (this.backButton.hidden ? this.proceedToAppPanel() : this.goBack());
     return {
-      userId: this.purpose === 'New' ? '' : curUser || stored('userName'),
-      hostUrl: currhostUrl || VeltoConstants.loginHostUrl || stored('hostUrl') || pageHost,
+      userId: this.purpose === 'New' ? '' : curUser || lastSignIn.userName.text,
+      hostUrl: currhostUrl || VeltoConstants.loginHostUrl || lastSignIn.hostUrl.text || pageHost,
       signIn: (entry) => this.signIn(entry),
       otherWays: { ...forgottenPassword, ...(this.purpose && { Cancel: leave }) },
     };

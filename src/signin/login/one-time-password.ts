@@ -2,10 +2,11 @@ import { isScreenDefined, openScreen, VeltoGlobal, type AppScreen } from '../../
 import { readSignInAnswer, readVerifiedUser } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { failureText, tellFailure } from '../../net/index.ts';
+import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { SignInRefused } from '../account/account.ts';
-import { connectionKeys, readForAll, storeForAll } from '../account/connections.ts';
-import { pinKey } from '../account/pin.ts';
+import { connectionKeys } from '../account/connections.ts';
+import { storedPin } from '../account/pin.ts';
 import { authenticateDevice } from '../account/requests.ts';
 import { readOtpSMS } from '../forms/code-box.ts';
 import { PinRow } from '../forms/pin-row.ts';
@@ -77,7 +78,7 @@ class OTPLogin extends StepScreen {
   private async sendCode(number: string): Promise<boolean> {
     try {
       const answer = await authenticateDevice({ action: 'SEND_OTP', MOBILE_NO: number });
-      if (answer === '1') await storeForAll('OTP_MOBILE_NUMBER', number);
+      if (answer === '1') await deviceValue('OTP_MOBILE_NUMBER').keep(number);
       else if (answer.startsWith('0'))
         await this.alerts.showConfirm(`${answer.slice(2)}\nWould you like to try again ?`, 'Message');
       else await this.alerts.showAlert('Fail to send OTP');
@@ -159,7 +160,7 @@ class OTPLogin extends StepScreen {
 
 /** Opens the sign-in by a code, or the stored connections if the user has a PIN. */
 export async function openOTPLogin(startKey = ''): Promise<AppScreen> {
-  const pin = await readForAll(pinKey((await readForAll('userName')) ?? ''));
+  const pin = await storedPin(lastSignIn.userName.text).read();
   if (!pin) return new OTPLogin(startKey);
   const startsAtDashboard = !VeltoGlobal.getInstance().hasRedirect() && isScreenDefined('dashboard');
   const wanted = startKey || (startsAtDashboard ? 'M_Dashboard' : '');

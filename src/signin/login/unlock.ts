@@ -8,11 +8,10 @@ import {
   enterConnection,
   isSecondStart,
   keptPasswordName,
-  readForAll,
   titleOf,
   type StoredConnectionRecord,
 } from '../account/connections.ts';
-import { isPin, pinKey } from '../account/pin.ts';
+import { isPin, storedPin } from '../account/pin.ts';
 import { askOnScreen, stepFooter, type SignInScreen } from '../forms/ask-on-screen.ts';
 import { ownerOf, PasswordForm } from '../forms/password-form.ts';
 import { PinRow } from '../forms/pin-row.ts';
@@ -60,7 +59,7 @@ export class ConnectionLock {
   private async prepare(): Promise<void> {
     await enterConnection(this.connection);
     this.kept = (await nativeShell.readSecret(keptPasswordName(this.connection))) ?? '';
-    this.pin = (await readForAll(pinKey(this.connection.curUser))) ?? '';
+    this.pin = await storedPin(this.connection.curUser).read();
   }
 
   private async chooseScreen(loggedOutOffline: boolean): Promise<unknown> {
@@ -131,6 +130,7 @@ export class ConnectionLock {
     if (byCode) return byCode;
     if (!this.screen.isListWanted) return this.drawNewConLoginScreen();
     const popup = new BubblePopupPanel(true);
+    popup.isReused = true;
     const form = this.createForm(() => popup.show());
     form.element.prepend(h('h2', {}, titleOf(this.connection)));
     popup.setContent(form);

@@ -7,8 +7,9 @@ import {
   type SiteEntry,
 } from '../../contract/index.ts';
 import type { Parameters } from '../../net/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
-import { readConnections, storeConnection, storeForAll } from '../account/connections.ts';
+import { readConnections, storeConnection } from '../account/connections.ts';
 import { keepAnswer } from '../account/kept-answers.ts';
 import { refusalOf } from '../account/refusals.ts';
 import { ask, orElse, requestServer, siteChoice } from '../account/requests.ts';
@@ -68,7 +69,7 @@ async function findApplication(screen: SignInScreen): Promise<ApplicationEntry> 
     await whileBusy(() => orElse(request, 'SFA[null]CRM'), 'Loading application list'),
   );
   const groups = applications.map(({ name, description, group }) => [name, `${description}~${group}`]);
-  await storeForAll('applGrpDetails', JSON.stringify(Object.fromEntries(groups)));
+  await lastSignIn.applicationGroups.keep(JSON.stringify(Object.fromEntries(groups)));
   const [first, second] = applications;
   if (!first) throw new SignInRefused('No Applications associated to this user!');
   const known = applications.find(({ name }) => name === account.connection.selectedAppName);
@@ -129,7 +130,7 @@ async function getDisplayLabels(): Promise<string> {
   const details = await orElse(ask('WelcomeMsgServlet', parameters), '');
   if (!details) return 'SFA [Sales Force Automation]';
   VeltoConstants.descriptionDetails = details;
-  await storeForAll('DESCDETAILS', details);
+  await lastSignIn.labels.keep(details);
   return details.split(',')[1]?.trim() ?? account.connection.curDescrLable;
 }
 

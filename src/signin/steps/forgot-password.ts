@@ -2,8 +2,8 @@ import { VeltoConstants } from '../../base/index.ts';
 import { readPasswordReset, wrongCode, type PasswordReset } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { isNetworkPoor } from '../../net/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { SignInRefused } from '../account/account.ts';
-import { storeForAll } from '../account/connections.ts';
 import { isResetValid } from '../account/password-rules.ts';
 import { authenticate } from '../account/requests.ts';
 import { createCodeBox, readOtpSMS } from '../forms/code-box.ts';
@@ -17,7 +17,7 @@ export async function startForgotPassword({ userId, hostUrl }: SignInEntry): Pro
   if (!hostUrl) throw new SignInRefused('Please enter valid server URL', 'server');
   if (await isNetworkPoor()) throw new SignInRefused('Poor Network');
   VeltoConstants.hostUrl = VeltoConstants.loginHostUrl = hostUrl;
-  await storeForAll('hostUrl', hostUrl);
+  await lastSignIn.hostUrl.keep(hostUrl);
   await new VeltoForgotPassword(userId).start();
 }
 

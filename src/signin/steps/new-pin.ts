@@ -1,8 +1,8 @@
 import { equalsIgnoreCase, messageOf, VeltoConstants } from '../../base/index.ts';
 import { h, VeltoAlertBox, VeltoPopupPanel, Widget } from '../../kit/index.ts';
 import { account } from '../account/account.ts';
-import { keepPassword, readForAll } from '../account/connections.ts';
-import { declinePin, isPin, pinKey, savePin } from '../account/pin.ts';
+import { keepPassword } from '../account/connections.ts';
+import { declinePin, isPin, savePin, storedPin } from '../account/pin.ts';
 import { askOnScreen, type SignInScreen } from '../forms/ask-on-screen.ts';
 import { PinRow } from '../forms/pin-row.ts';
 
@@ -147,7 +147,7 @@ export async function openPinPopup(mode: string): Promise<void> {
   const changes = mode.includes('Change');
   const popup = openPopup(mode, userId, {
     purpose: changes ? 'change' : 'first',
-    current: changes ? ((await readForAll(pinKey(userId))) ?? '') : '',
+    current: changes ? await storedPin(userId).read() : '',
     // A PIN only works together with the stored password.
     onSaved: () => keepPassword(account.connection),
   });

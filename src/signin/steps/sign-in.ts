@@ -3,21 +3,20 @@ import { passwordDigest, readSignInAnswer, type SignInAnswer, type VerifiedUser 
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { isNetworkPoor } from '../../net/index.ts';
 import { waitForSession } from '../../net/signin/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
 import {
   countSignIn,
   emptyConnection,
   enterConnection,
-  keepsPasswordKey,
+  keepsPassword,
   readConnectionsOf,
-  readForAll,
-  storeForAll,
   writeConnection,
   type StoredConnectionRecord,
 } from '../account/connections.ts';
 import { findAnswer, keepAnswer } from '../account/kept-answers.ts';
 import { finishLogout } from '../account/logout.ts';
-import { pinKey } from '../account/pin.ts';
+import { storedPin } from '../account/pin.ts';
 import { requestServer } from '../account/requests.ts';
 import { checkServer } from '../account/server-check.ts';
 import { openSession } from '../account/server-session.ts';
@@ -111,18 +110,18 @@ async function acceptUser(user: SignInAnswer): Promise<void> {
     pageSize: Number(user.pageSize) || VeltoConstants.pageSize,
     accountingYear: user.accountingYear,
   });
-  await storeForAll('GEO_POS_OPTION', VeltoConstants.GEO_POS_OPTION);
+  await lastSignIn.positionOption.keep(VeltoConstants.GEO_POS_OPTION);
 }
 
 /** At a user's first sign-in: asks whether to keep his password, and for a PIN. */
 async function offerQuickSignIn(screen: SignInScreen): Promise<void> {
   const userId = account.userId;
-  const key = keepsPasswordKey(userId);
+  const keeps = keepsPassword(userId);
   // Browsers store passwords themselves, and an app without stored connections has its own check box for it.
-  if (isHostedLogin() || !isTrue(VeltoConstants.userConnections) || (await readForAll(key)) !== null) return;
-  const keeps = await VeltoAlertBox.getInstance().showConfirm('Do you want to save password ?');
-  if (keeps && (await readForAll(pinKey(userId))) === null) await generatePin(screen, userId);
-  await storeForAll(key, keeps ? '1' : '0');
+  if (isHostedLogin() || !isTrue(VeltoConstants.userConnections) || (await keeps.find()) !== null) return;
+  const isWanted = await VeltoAlertBox.getInstance().showConfirm('Do you want to save password ?');
+  if (isWanted && (await storedPin(userId).find()) === null) await generatePin(screen, userId);
+  await keeps.keep(isWanted ? '1' : '0');
 }
 
 /** Signs in without a network, with the stored answer to an earlier sign-in with the same password. */

@@ -11,9 +11,10 @@ import {
   writeLog,
 } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { VeltoParentSplitPanel } from '../../widgets/index.ts';
 import { account } from '../account/account.ts';
-import { connectionPrefix, storeForAll, titleOf } from '../account/connections.ts';
+import { connectionPrefix, titleOf } from '../account/connections.ts';
 import type { SignInScreen } from '../forms/ask-on-screen.ts';
 
 type StartScreen = 'options' | 'dashboard' | 'workflow' | 'favourites' | 'explorer';
@@ -43,7 +44,7 @@ export async function beginSession(): Promise<void> {
   const { connection } = account;
   const state = VeltoGlobal.getInstance();
   const authenticateUrl = `${VeltoConstants.loginHostUrl}/tarvex/AuthenticateServlet`;
-  await storeForAll(`${connectionPrefix(connection)}AuthenticateURL`, authenticateUrl);
+  await deviceValue(`${connectionPrefix(connection)}AuthenticateURL`).keep(authenticateUrl);
   state.homeTitle = isTrue(VeltoConstants.userConnections) ? titleOf(connection) : 'Velto Options';
   tellLocationService();
   state.setSignedIn(true);

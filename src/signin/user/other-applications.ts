@@ -1,13 +1,13 @@
 import { openScreen, VeltoConstants } from '../../base/index.ts';
 import type { ApplicationEntry } from '../../contract/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { readForAll } from '../account/connections.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { chooseApplication } from '../forms/choices.ts';
 import { StepScreen } from '../forms/step-screen.ts';
 
 /** The user's other applications, from the server's list at the last sign-in. */
 export async function findOtherApplications(): Promise<ApplicationEntry[]> {
-  const known = JSON.parse((await readForAll('applGrpDetails')) || '{}') as Record<string, string>;
+  const known = await lastSignIn.applicationGroups.readJson<Record<string, string>>({});
   return Object.entries(known)
     .filter(([name]) => name !== VeltoConstants.conApplNm)
     .map(([name, details]) => {

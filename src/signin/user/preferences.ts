@@ -3,7 +3,7 @@ import { Events, messageOf, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { h, icon, Widget } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 
 /** Has the server keep what the user prefers. */
 export async function setUserPreference(objName: string, name: string, value: string): Promise<void> {
@@ -19,6 +19,7 @@ export function updateToggleValue(value: string): Promise<unknown> {
 }
 
 const bluetooth = 'bluetoothDevice';
+const isVisible = deviceValue(bluetooth);
 
 /** Switches the device's visibility to others on and off. It shows what the server has taken. */
 export class BluetoothToggle extends Widget {
@@ -31,7 +32,7 @@ export class BluetoothToggle extends Widget {
       h('button', { type: 'button', role: 'switch', class: 'optionLabel bleoutertglHzPnl' }, icon(mdiBluetooth), name),
     );
     this.element.append(h('span', { class: 'bletglHzPnl' }, this.knob));
-    this.show(VeltoStorage.getItemSync(bluetooth) === 'Yes');
+    this.show(isVisible.text === 'Yes');
     this.listen(this.element, 'click', () => this.flip());
   }
 
@@ -49,7 +50,7 @@ export class BluetoothToggle extends Widget {
     const value = this.isOn ? 'Yes' : 'No';
     try {
       await setUserPreference('user_info', bluetooth, value);
-      await VeltoStorage.setItem(bluetooth, value);
+      await isVisible.save(value);
       await updateToggleValue(value);
       this.events.emit('change', this.isOn);
     } catch (error) {

@@ -2,11 +2,10 @@ import { mdiCellphoneKey, mdiLockReset, mdiLogout, mdiSwapHorizontal, mdiSync } 
 import { isTrue, openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { DialogPopup, h, icon, Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { listKept, listStranded } from '../../offline/index.ts';
+import { listKept, listRefusedFiles, listStranded } from '../../offline/index.ts';
 import { account } from '../account/account.ts';
-import { readForAll } from '../account/connections.ts';
 import { logoutUser } from '../account/logout.ts';
-import { pinKey } from '../account/pin.ts';
+import { storedPin } from '../account/pin.ts';
 import { addChangePasswordUI } from '../steps/change-password.ts';
 import { openPinPopup } from '../steps/new-pin.ts';
 import { DeviceList } from './device-list.ts';
@@ -19,7 +18,6 @@ import './user-panel.css';
 class UserPanel extends DialogPopup {
   constructor() {
     super({ style: 'poupPanel user-panel', glass: 'bgGlass' }, true);
-    this.events.on('hide', () => this.dispose());
     const { userId, userName, applicationDescription } = VeltoConstants;
     this.add(new UserImage({ class: 'logUserImage' }));
     this.add(new Widget(h('strong', { class: 'userNameLabel' }, userName || userId)));
@@ -27,13 +25,21 @@ class UserPanel extends DialogPopup {
       this.add(new Widget(h('span', { class: 'userHtmlinfo' }, text)));
   }
 
-  addEntry(text: string, picture: string, open: () => Promise<unknown>, waiting = 0): void {
+  addEntry(
+    text: string,
+    picture: string,
+    open: () => Promise<unknown>,
+    waiting: readonly { failure: string }[] = [],
+  ): void {
     const onclick = () => {
       this.hide();
       open().catch((error) => tellFailure(error));
     };
-    const count = waiting ? [h('span', { class: 'count-badge' }, String(waiting))] : [];
-    this.add(new Widget(h('button', { type: 'button', class: 'optionLabel', onclick }, icon(picture), text, ...count)));
+    const refused = waiting.filter(({ failure }) => failure).length;
+    const note = refused ? [h('span', { class: 'refused-note' }, `${refused} refused`)] : [];
+    const count = waiting.length ? [h('span', { class: 'count-badge' }, String(waiting.length))] : [];
+    const parts = [icon(picture), text, ...note, ...count];
+    this.add(new Widget(h('button', { type: 'button', class: 'optionLabel', onclick }, ...parts)));
   }
 }
 
@@ -42,18 +48,18 @@ export async function openUserPanel(anchor: Element): Promise<void> {
   const [applications, kept, pin] = await Promise.all([
     findOtherApplications(),
     // The user must be able to log out even if storage fails.
-    Promise.all([listKept(), listStranded()]).then(
+    Promise.all([listKept(), listStranded(), listRefusedFiles()]).then(
       (lists) => lists.flat(),
       () => [],
     ),
-    readForAll(pinKey(VeltoConstants.userId)),
+    storedPin(VeltoConstants.userId).find(),
   ]);
   const panel = new UserPanel();
   if (applications.length)
     panel.addEntry('Change Application', mdiSwapHorizontal, () => offerApplications(applications));
   // A page that the server hosts keeps no work on the device, and no password that a PIN could stand for.
   if (!VeltoGlobal.getInstance().isHostedMode()) {
-    panel.addEntry('Offline Data', mdiSync, () => openScreen('sync'), kept.length);
+    panel.addEntry('Offline Data', mdiSync, () => openScreen('sync'), kept);
     const mode = pin ? 'Change PIN' : 'Set PIN';
     // Where a native shell has signed the user in, there is no password that a PIN could stand for.
     const hasPassword = isTrue(VeltoConstants.userConnections) && VeltoConstants.currentPassword;

@@ -2,9 +2,9 @@ import { mdiDelete, mdiEye, mdiPencil, mdiPlus } from '@mdi/js';
 import { whileBusy, type AppScreen } from '../../base/index.ts';
 import type { CircleEntry, Entity } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { failureText, tellFailure } from '../../net/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
-import { askCircle, changeOwnCircle } from '../data/circles.ts';
+import { tellFailure } from '../../net/index.ts';
+import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
+import { changeOwnCircle, listCircle } from '../data/circles.ts';
 import { isMe } from '../data/groups.ts';
 import { groupPicture, userPicture } from '../people/pictures.ts';
 import { drawRows } from '../people/rows.ts';
@@ -17,10 +17,11 @@ const entityOf = ({ CIRCLE_ID: id, CIRCLE_NAME: name, CIRCLE_TYPE: kind }: Circl
 /** The people and circles that the user keeps. Chosen ones can be looked at, changed and taken out. */
 export class VeltoMyCirclePanel extends WallToWallPanel {
   override readonly screenKey = 'M_MyCircle';
-  private entries: CircleEntry[] = [];
+  private readonly answer = listCircle();
   private readonly chosen = new Set<string>();
   private readonly list = h('ul', { class: 'people-rows' });
-  private readonly note = h('div', { class: 'posts-note', role: 'status' }, 'Loading');
+  /** Why a name was not taken. */
+  private readonly refusal = h('p', { class: 'answer-note', role: 'status' });
   private readonly tools = h('div', { class: 'people-tools' });
   private readonly search = new VeltoSearchPlugin({
     title: 'Add User or Circle to your circle...',
@@ -31,10 +32,17 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
   constructor(title: string, parent: AppScreen | null) {
     super(title, parent);
     this.addSubHeader(this.search);
-    for (const part of [this.note, this.list]) this.addToContent(new Widget(part));
+    const nothing = 'Your circle is empty. Look for a name above.';
+    const describe = () => (this.entries.length ? [] : [nothing]);
+    const note = new AnswerNote(this.answer, { name: 'Your circle', describe });
+    for (const part of [new Widget(this.refusal), note, new Widget(this.list)]) this.addToContent(part);
+    this.answer.events.on('change', () => this.draw());
     this.setFooter(this.tools);
     this.drawTools();
-    this.listen(window, 'online', () => void this.refresh());
+  }
+
+  private get entries(): readonly CircleEntry[] {
+    return this.answer.value ?? [];
   }
 
   override enter(): void {
@@ -42,25 +50,14 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
     void this.refresh();
   }
 
-  async refresh(): Promise<void> {
-    try {
-      this.entries = await askCircle();
-      this.tell(this.entries.length ? '' : 'Your circle is empty. Look for a name above.');
-    } catch (error) {
-      this.tell(failureText(error), h('button', { type: 'button', onclick: () => void this.refresh() }, 'Try again'));
-    }
-    this.draw();
-  }
-
-  private tell(words: string, ...more: HTMLElement[]): void {
-    this.note.hidden = !words;
-    this.note.replaceChildren(words, ...more);
+  refresh(): Promise<void> {
+    return this.answer.reload();
   }
 
   private async take(entity: Entity): Promise<void> {
-    if (isMe(entity.id)) return this.tell('Cannot add same circle ');
-    if (this.entries.some(({ CIRCLE_ID }) => CIRCLE_ID === entity.id)) return this.tell('Already added.');
-    await this.change([entity], []);
+    const isThere = this.entries.some(({ CIRCLE_ID }) => CIRCLE_ID === entity.id);
+    this.refusal.textContent = isMe(entity.id) ? 'Cannot add same circle ' : isThere ? 'Already added.' : '';
+    if (!this.refusal.textContent) await this.change([entity], []);
   }
 
   /** Resolves when the list shows what the server has. */

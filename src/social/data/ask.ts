@@ -1,5 +1,5 @@
 import { SuiteFailure, askSuite, isOffline } from '../../net/index.ts';
-import { askNewest } from '../../objects/index.ts';
+import { cachedSource, SuiteAnswer } from '../../objects/index.ts';
 import { socialServlet } from '../../contract/index.ts';
 
 type Parameters = Record<string, string | number>;
@@ -25,10 +25,16 @@ function isJson(text: string): boolean {
   }
 }
 
-/** A list as it is now, or as it was last seen. It is kept on the device under its name. */
-export async function askList<Answer>(name: string, servlet: string, parameters: Parameters): Promise<Answer> {
-  return JSON.parse(await askNewest({ name, servlet, parameters, quiet: true, isUsable: isJson })) as Answer;
-}
+/** A list whose last answer the device keeps under its name. */
+export const listOf = <Answer, Row>(
+  name: string,
+  servlet: string,
+  parameters: Parameters,
+  read: (answer: Answer) => readonly Row[],
+): SuiteAnswer<readonly Row[]> =>
+  new SuiteAnswer(
+    cachedSource({ name, servlet, parameters, isUsable: isJson }, (text) => read(JSON.parse(text) as Answer)),
+  );
 
 export function needNetwork(): void {
   if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });

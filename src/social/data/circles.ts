@@ -6,10 +6,11 @@ import {
   type CircleEntry,
   type MemberChange,
 } from '../../contract/index.ts';
-import { askList, change } from './ask.ts';
+import { change, listOf } from './ask.ts';
 
-export const askCircle = async (): Promise<CircleEntry[]> =>
-  (await askList<{ CIRCLE: CircleEntry[] }>('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' })).CIRCLE;
+/** The people and circles that the user keeps. */
+export const listCircle = () =>
+  listOf('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' }, ({ CIRCLE }: { CIRCLE: CircleEntry[] }) => CIRCLE);
 
 export interface CircleColumns {
   name: string;

@@ -1,7 +1,7 @@
-import { Events, VeltoConstants } from '../../base/index.ts';
+import { VeltoConstants } from '../../base/index.ts';
 import { postServlet, readNewsGroup, readSavedPost, type CollabPost } from '../../contract/index.ts';
-import { askSuite, failureText, isOffline, listenToPush, SuiteFailure } from '../../net/index.ts';
-import { findCached, keepCached } from '../../objects/index.ts';
+import { askSuite, listenToPush, SuiteFailure } from '../../net/index.ts';
+import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
 import { change, parseJson, understand } from './ask.ts';
 
 /** Posts that are asked for at a time. */
@@ -13,17 +13,12 @@ export const newReference = (): string =>
 
 /** The posts of one group, or of one user's own space. Without a network it holds what was last seen. */
 export class Discussion {
-  readonly events = new Events<{ change: Discussion }>();
-  /** Newest first. */
-  posts: readonly CollabPost[] = [];
-  isKnown = false;
-  isLoading = false;
-  isOffline = false;
-  /** Why the last request has brought nothing. */
-  failure = '';
+  readonly answer = new SuiteAnswer<readonly CollabPost[]>({
+    ask: () => this.askNew(),
+    findCopy: () => this.findCopy(),
+  });
   /** There are older ones. */
   hasMore = false;
-  private loading: Promise<void> | null = null;
   private hasNews = false;
 
   /** A space bears the code of its user. */
@@ -39,12 +34,24 @@ export class Discussion {
     return listenToPush('GROUP_POST', take, refresh);
   }
 
+  /** Newest first. */
+  get posts(): readonly CollabPost[] {
+    return this.answer.value ?? [];
+  }
+
   private get cacheName(): string {
     return `COLLAB_POSTS_${this.id}`;
   }
 
+  private async findCopy(): Promise<readonly CollabPost[] | undefined> {
+    const copy = await findCached(this.cacheName);
+    if (!copy) return undefined;
+    const posts = parseJson<CollabPost[]>(copy);
+    this.hasMore = posts.length === pageSize;
+    return posts;
+  }
+
   private async ask(parameters: Record<string, string | number>): Promise<CollabPost[]> {
-    if (isOffline()) throw new SuiteFailure('network', { words: true });
     const space = this.isSpace ? { MENU: 'MySpace', USER_ID: this.id } : {};
     const answer = await askSuite({
       servlet: postServlet,
@@ -54,49 +61,29 @@ export class Discussion {
     return parseJson<{ POSTS: CollabPost[] }>(answer).POSTS;
   }
 
-  /** Brings new posts, and what has been said about the last ones. */
-  refresh(): Promise<void> {
-    this.hasNews = this.loading !== null;
-    return (this.loading ??= this.run(() => this.askNew()).finally(() => {
-      this.loading = null;
-      if (this.hasNews) void this.refresh();
-    }));
+  /** Loads new posts, and new comments on the last ones. News that come during a request are asked for after it. */
+  async refresh(): Promise<void> {
+    this.hasNews = this.answer.isLoading;
+    await this.answer.reload();
+    if (!this.hasNews) return;
+    this.hasNews = false;
+    await this.refresh();
   }
 
-  /** Brings older posts. */
+  /** Loads older posts. */
   async more(): Promise<void> {
-    if (this.isLoading || !this.hasMore) return;
-    await this.run(async () => {
+    if (this.answer.isLoading || !this.hasMore) return;
+    await this.answer.load(async () => {
       const older = await this.ask({ action: 'GET_POSTS_BETWEEN', FROM: this.posts.length + 1, RANGE: pageSize });
       const known = new Set(this.posts.map(({ postId }) => postId));
-      this.posts = [...this.posts, ...older.filter(({ postId }) => !known.has(postId))];
       this.hasMore = older.length === pageSize;
+      return [...this.posts, ...older.filter(({ postId }) => !known.has(postId))];
     });
   }
 
-  private async run(work: () => Promise<void>): Promise<void> {
-    this.isLoading = true;
-    this.failure = '';
-    this.events.emit('change', this);
-    try {
-      await work();
-      this.isOffline = false;
-    } catch (error) {
-      this.isOffline = error instanceof SuiteFailure && error.reason === 'network';
-      const copy = this.isOffline && !this.isKnown && (await findCached(this.cacheName));
-      if (copy) this.posts = parseJson<CollabPost[]>(copy);
-      if (copy) this.hasMore = this.posts.length === pageSize;
-      this.isKnown ||= Boolean(copy);
-      if (!this.isOffline) this.failure = failureText(error);
-    } finally {
-      this.isLoading = false;
-      this.events.emit('change', this);
-    }
-  }
-
-  private async askNew(): Promise<void> {
+  private async askNew(): Promise<readonly CollabPost[]> {
     const [last] = this.posts;
-    const isFirst = !last || !this.isKnown;
+    const isFirst = !last;
     const told = await this.ask(
       isFirst
         ? { action: 'GET_POSTS_BETWEEN', FROM: 1, RANGE: pageSize }
@@ -104,9 +91,9 @@ export class Discussion {
     );
     if (isFirst) this.hasMore = told.length === pageSize;
     const known = new Set(told.map(({ postId }) => postId));
-    this.posts = [...told, ...this.posts.filter(({ postId }) => !known.has(postId))];
-    this.isKnown = true;
-    await keepCached(this.cacheName, JSON.stringify(this.posts.slice(0, pageSize)));
+    const posts = [...told, ...this.posts.filter(({ postId }) => !known.has(postId))];
+    void keepCached(this.cacheName, JSON.stringify(posts.slice(0, pageSize)));
+    return posts;
   }
 
   /** Resolves when the server has the post. The reference that came with its documents names it. */
@@ -119,7 +106,6 @@ export class Discussion {
 
   async remove({ postId }: CollabPost): Promise<void> {
     await change('DELETE_COLLAB_POST', { POST_ID: postId }, postServlet);
-    this.posts = this.posts.map((post) => (post.postId === postId ? { ...post, isDeleted: true } : post));
-    this.events.emit('change', this);
+    this.answer.set(this.posts.map((post) => (post.postId === postId ? { ...post, isDeleted: true } : post)));
   }
 }

@@ -7,16 +7,18 @@ import {
   type MemberChange,
   type VeltoCollabDataWrapper,
 } from '../../contract/index.ts';
-import { askList, change } from './ask.ts';
+import { change, listOf } from './ask.ts';
 
-export async function askGroups(): Promise<VeltoCollabDataWrapper[]> {
-  const { GROUPS } = await askList<{ GROUPS: VeltoCollabDataWrapper[] }>('COLLAB_GROUPS', groupServlet, {});
-  return GROUPS.map((group) => ({ ...group, description: checkNull(group.description) }));
-}
+/** The groups that the user belongs to. */
+export const listGroups = () =>
+  listOf('COLLAB_GROUPS', groupServlet, {}, ({ GROUPS }: { GROUPS: VeltoCollabDataWrapper[] }) =>
+    GROUPS.map((group) => ({ ...group, description: checkNull(group.description) })),
+  );
 
-export const askMembers = async (groupId: string): Promise<GroupMember[]> => {
+export const askMembers = (groupId: string): Promise<readonly GroupMember[]> => {
   const question = { ACTION: 'GET_GROUP_MEMBERS', GROUP_ID: groupId };
-  return (await askList<{ MEMBERS: GroupMember[] }>(`COLLAB_MEMBERS_${groupId}`, groupServlet, question)).MEMBERS;
+  const read = ({ MEMBERS }: { MEMBERS: GroupMember[] }) => MEMBERS;
+  return listOf(`COLLAB_MEMBERS_${groupId}`, groupServlet, question, read).get();
 };
 
 /** The suite names people by their user code or by their employee code. */

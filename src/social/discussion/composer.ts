@@ -1,7 +1,7 @@
 import { postObject, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { VeltoConstants } from '../../base/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
-import { ContentCache, syncLocalIds } from '../../plugins/index.ts';
+import { sendFilesOf } from '../../plugins/host/index.ts';
 import { needNetwork } from '../data/ask.ts';
 import { newReference, type Discussion } from '../data/discussion.ts';
 import { keepDrafts } from '../data/drafts.ts';
@@ -75,17 +75,12 @@ export class PostComposer extends WriteBox {
     if (this.group?.isAttachMandatory === 'Y' && !this.draft.attached)
       throw new Error('Posts in this group need an attachment.');
     needNetwork();
-    if (this.draft.attached) await this.sendDocuments();
+    // Documents that were added without a network go first: a post comes with all that belongs to it.
+    if (this.draft.attached) await sendFilesOf(postObject.objName, this.draft.reference);
     await this.discussion.save(message, this.draft.reference);
     // Whoever has left meanwhile and come back may have written on.
     const rest = this.draft.text === text ? '' : this.draft.text;
     Object.assign(this.draft, emptyDraft(), { text: rest });
     this.draft.composer!.showDraft();
-  }
-
-  /** Those that were added without a network go first: a post comes with all that belongs to it. */
-  private async sendDocuments(): Promise<void> {
-    const waiting = await ContentCache.getInstance().listWaiting({ ...postObject, refId: this.draft.reference });
-    await syncLocalIds(waiting.map(({ caching_key: cachingId }) => cachingId));
   }
 }

@@ -1,6 +1,6 @@
 import { h, Panel, type Widget } from '../../kit/index.ts';
-import { failureText } from '../../net/index.ts';
 import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
+import { failureNote } from '../../widgets/index.ts';
 import { CommentsPlugin } from './comments.ts';
 import './discussion.css';
 
@@ -39,12 +39,7 @@ export class PageComments implements Plugin {
         note.remove();
         void this.load(comments);
       };
-      const note = h(
-        'p',
-        { class: 'posts-note', role: 'alert' },
-        failureText(error),
-        h('button', { type: 'button', onclick: again }, 'Try again'),
-      );
+      const note = failureNote('The comments could not be loaded.', error, again);
       comments.element.append(note);
     }
   }

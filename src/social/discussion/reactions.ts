@@ -64,7 +64,6 @@ class ReactionPicker extends Popup {
     this.element.ariaLabel = 'Reactions';
     this.element.append(...this.buttons);
     this.listen(window, 'pointerdown', ({ target }) => this.element.contains(target as Node) || this.dispose());
-    this.events.on('hide', () => this.dispose());
   }
 
   /** So far up or down a finger may stray from the row. */
@@ -177,7 +176,6 @@ export class VeltoReactionPlugin extends Panel {
       ),
     );
     popup.setContent(h('div', { class: 'reaction-people' }, ...rows));
-    popup.events.on('hide', () => popup.dispose());
     popup.showAt(this.received);
   }
 }

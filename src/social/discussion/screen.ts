@@ -2,7 +2,7 @@ import { mdiFolderMultipleImage, mdiForum, mdiRefresh } from '@mdi/js';
 import type { AppScreen } from '../../base/index.ts';
 import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h, icon, Panel, Widget } from '../../kit/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
 import type { Discussion } from '../data/discussion.ts';
 import { PostComposer } from './composer.ts';
 import './discussion.css';
@@ -27,7 +27,6 @@ export class DiscussionScreen extends WallToWallPanel {
   private readonly posts = new Panel(h('div', { class: 'posts' }));
   private readonly list = new Panel(h('div', { role: 'feed', 'aria-label': 'Posts' }));
   private readonly documents = new Panel(h('div', { class: 'post-documents', hidden: true }));
-  private readonly note = h('div', { class: 'posts-note', role: 'status' });
   private readonly moreButton = h('button', { type: 'button', class: 'posts-more' }, 'Earlier posts');
   private readonly tabs: HTMLButtonElement[];
   /** Ids of the posts whose documents show. */
@@ -48,7 +47,10 @@ export class DiscussionScreen extends WallToWallPanel {
       ),
     );
     if (canPost) this.posts.add(new PostComposer(discussion, group));
-    for (const part of [new Widget(this.note), this.list, new Widget(this.moreButton)]) this.posts.add(part);
+    const { answer } = discussion;
+    const nothing = 'Nothing has been posted here yet.';
+    const note = new AnswerNote(answer, { name: 'The posts', describe: ({ length }) => (length ? [] : [nothing]) });
+    for (const part of [note, this.list, new Widget(this.moreButton)]) this.posts.add(part);
     this.addToContent(this.posts);
     this.addToContent(this.documents);
 
@@ -67,13 +69,13 @@ export class DiscussionScreen extends WallToWallPanel {
     });
     this.onDispose(() => end.disconnect());
     // It tells of a beginning only: whoever is still at the end when posts have come needs the next ones too.
-    const lookAgain = ({ isLoading, isOffline, failure }: Discussion) => {
+    const lookAgain = () => {
       end.disconnect();
-      if (!isLoading && !isOffline && !failure) end.observe(this.moreButton);
+      if (!answer.isLoading && answer.failure === null) end.observe(this.moreButton);
     };
-    this.onDispose(discussion.events.on('change', lookAgain));
+    this.onDispose(answer.events.on('change', lookAgain));
     pullToRefresh(this.content, () => discussion.refresh());
-    this.onDispose(discussion.events.on('change', () => this.draw()));
+    this.onDispose(answer.events.on('change', () => this.draw()));
     this.onDispose(discussion.follow());
     const refreshSeen = () => void (document.hidden || discussion.refresh());
     this.listen(window, 'online', refreshSeen);
@@ -124,7 +126,7 @@ export class DiscussionScreen extends WallToWallPanel {
   }
 
   private draw(): void {
-    const { posts, hasMore, isLoading, isOffline, failure } = this.discussion;
+    const { posts, hasMore, answer } = this.discussion;
     const newest = this.list.children[0]?.element;
     const place = newest?.offsetTop ?? 0;
     for (const [index, post] of posts.entries()) {
@@ -138,22 +140,10 @@ export class DiscussionScreen extends WallToWallPanel {
       scroller.scrollTop += newest.offsetTop - place;
     this.moreButton.hidden = !hasMore;
     // The note stands above the posts, out of sight from here.
-    if (isOffline) this.moreButton.textContent = 'Earlier posts show when there is a network.';
-    else this.moreButton.textContent = failure ? 'Earlier posts could not be loaded. Try again' : 'Earlier posts';
-    this.list.element.ariaBusy = String(isLoading);
+    const hasFailed = answer.failure !== null;
+    if (answer.isOffline) this.moreButton.textContent = 'Earlier posts show when there is a network.';
+    else this.moreButton.textContent = hasFailed ? 'Earlier posts could not be loaded. Try again' : 'Earlier posts';
+    this.list.element.ariaBusy = String(answer.isLoading);
     this.drawDocuments();
-    this.drawNote();
-  }
-
-  private drawNote(): void {
-    const { posts, isKnown, isLoading, isOffline, failure } = this.discussion;
-    const again = h('button', { type: 'button', onclick: () => void this.discussion.refresh() }, 'Try again');
-    const parts: (string | HTMLElement)[] = [];
-    if (isOffline) parts.push(isKnown ? 'You are offline. The posts are as you last saw them.' : 'You are offline.');
-    else if (failure) parts.push(failure, again);
-    else if (!isKnown && isLoading) parts.push('Loading');
-    else if (isKnown && !posts.length) parts.push('Nothing has been posted here yet.');
-    this.note.hidden = !parts.length;
-    this.note.replaceChildren(...parts);
   }
 }

@@ -4,7 +4,7 @@ import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { Discussion } from '../data/discussion.ts';
-import { askGroups, isMe, leaveGroup, mayPost } from '../data/groups.ts';
+import { listGroups, isMe, leaveGroup, mayPost } from '../data/groups.ts';
 import { DiscussionScreen } from '../discussion/screen.ts';
 import { groupPicture } from '../people/pictures.ts';
 import { VeltoGroupPanel } from './editor.ts';
@@ -56,7 +56,7 @@ export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
   /** The head, the composer and the documents follow the group's record. */
   private async openAnew(id: string): Promise<void> {
     try {
-      const group = (await askGroups()).find(({ groupId }) => groupId === id);
+      const group = (await listGroups().get()).find(({ groupId }) => groupId === id);
       this.close();
       if (group) new VeltoMobileCollabFeedDetailPanel(group, this.groups).enter();
     } catch (error) {

@@ -2,9 +2,9 @@ import { mdiPlus } from '@mdi/js';
 import { plainAlert, type AppScreen } from '../../base/index.ts';
 import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h, icon, Widget } from '../../kit/index.ts';
-import { failureText, tellFailure } from '../../net/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
-import { askGroups } from '../data/groups.ts';
+import { tellFailure } from '../../net/index.ts';
+import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
+import { listGroups } from '../data/groups.ts';
 import { groupPicture } from '../people/pictures.ts';
 import { drawRows } from '../people/rows.ts';
 import { VeltoGroupPanel } from './editor.ts';
@@ -13,13 +13,18 @@ import { VeltoMobileCollabFeedDetailPanel } from './feed.ts';
 /** The groups that the user belongs to. */
 export class VeltoCollabFeedPanel extends WallToWallPanel {
   override readonly screenKey = 'M_Colaborate';
+  private readonly answer = listGroups();
   private readonly list = h('ul', { class: 'people-rows' });
-  private readonly note = h('div', { class: 'posts-note', role: 'status' }, 'Loading');
-  private groups: VeltoCollabDataWrapper[] = [];
 
   constructor(title: string, parent: AppScreen | null) {
     super(title, parent);
-    for (const part of [this.note, this.list]) this.addToContent(new Widget(part));
+    const describe = () => (this.groups.length ? [] : ['You are in no group yet.']);
+    this.addToContent(new AnswerNote(this.answer, { name: 'Your groups', describe }));
+    this.addToContent(new Widget(this.list));
+    this.answer.events.on('change', ({ isLoading }) => {
+      this.titleLabel.classList.toggle('busy', isLoading);
+      drawRows(this.list, this.groups, (group) => this.createRow(group));
+    });
     const create = () => VeltoGroupPanel.edit(null, () => void this.refresh()).catch((error) => tellFailure(error));
     this.setFooter(
       h(
@@ -28,7 +33,10 @@ export class VeltoCollabFeedPanel extends WallToWallPanel {
         h('button', { type: 'button', onclick: () => void create() }, icon(mdiPlus), 'New group'),
       ),
     );
-    this.listen(window, 'online', () => void this.refresh());
+  }
+
+  private get groups(): readonly VeltoCollabDataWrapper[] {
+    return this.answer.value ?? [];
   }
 
   override enter(): void {
@@ -36,23 +44,8 @@ export class VeltoCollabFeedPanel extends WallToWallPanel {
     void this.refresh();
   }
 
-  async refresh(): Promise<void> {
-    this.titleLabel.classList.add('busy');
-    try {
-      this.groups = await askGroups();
-      this.tell(this.groups.length ? '' : 'You are in no group yet.');
-      drawRows(this.list, this.groups, (group) => this.createRow(group));
-    } catch (error) {
-      const again = h('button', { type: 'button', onclick: () => void this.refresh() }, 'Try again');
-      this.tell(failureText(error), again);
-    } finally {
-      this.titleLabel.classList.remove('busy');
-    }
-  }
-
-  private tell(words: string, ...more: HTMLElement[]): void {
-    this.note.hidden = !words;
-    this.note.replaceChildren(words, ...more);
+  refresh(): Promise<void> {
+    return this.answer.reload();
   }
 
   private createRow(group: VeltoCollabDataWrapper): HTMLElement {

@@ -1,9 +1,9 @@
 import { formatDate, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { meetingServlet, type MeetingInfo } from '../../contract/index.ts';
-import { h, PopupOptions, VeltoPopupPanel } from '../../kit/index.ts';
-import { failureText, tellFailure } from '../../net/index.ts';
-import { EntryPopup } from '../../widgets/index.ts';
-import { askList, change } from '../data/ask.ts';
+import { h, VeltoPopupPanel } from '../../kit/index.ts';
+import { failureText } from '../../net/index.ts';
+import { EntryPopup, offerOptions } from '../../widgets/index.ts';
+import { change, listOf } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
 import { askMembers } from '../data/groups.ts';
 
@@ -90,31 +90,21 @@ class MeetingPopup extends EntryPopup {
 
 async function showMeetings(groupId: string, anchor: Element): Promise<void> {
   const question = { action: 'meeting_list', Data: groupId, userId: VeltoConstants.userId };
-  const { MEETINGS } = await whileBusy(() =>
-    askList<{ MEETINGS: MeetingInfo[] }>(`MEETINGS_${groupId}`, meetingServlet, question),
-  );
-  const rows = MEETINGS.map(({ descr, meetingDate, metEndTime }) =>
+  const read = ({ MEETINGS }: { MEETINGS: MeetingInfo[] }) => MEETINGS;
+  const meetings = await whileBusy(() => listOf(`MEETINGS_${groupId}`, meetingServlet, question, read).get());
+  const rows = meetings.map(({ descr, meetingDate, metEndTime }) =>
     h('li', {}, h('b', {}, descr), h('span', {}, `${meetingDate} – ${metEndTime}`)),
   );
   const popup = new VeltoPopupPanel();
   popup.setContent(h('ul', { class: 'meetings' }, ...(rows.length ? rows : [h('li', {}, 'No meeting is planned.')])));
-  popup.events.on('hide', () => popup.dispose());
   popup.showAt(anchor);
 }
 
 /** What can be done about meetings of a group. */
 export function offerMeetings(groupId: string, anchor: Element): void {
-  const choices: Record<string, () => void> = {
-    'Start Now': () => new MeetingPopup(groupId, true).show(),
-    'Schedule for later': () => new MeetingPopup(groupId, false).show(),
-    'Planned meetings': () => void showMeetings(groupId, anchor).catch((error) => tellFailure(error)),
-  };
-  const popup = new PopupOptions((name) => {
-    popup.hide();
-    choices[name]!();
-  });
-  popup.options = Object.keys(choices);
-  popup.updateCont();
-  popup.events.on('hide', () => popup.dispose());
-  popup.showAt(anchor);
+  offerOptions(anchor, [
+    { title: 'Start Now', run: () => new MeetingPopup(groupId, true).show() },
+    { title: 'Schedule for later', run: () => new MeetingPopup(groupId, false).show() },
+    { title: 'Planned meetings', run: () => showMeetings(groupId, anchor) },
+  ]);
 }

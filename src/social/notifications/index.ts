@@ -2,10 +2,10 @@ import { mdiClose } from '@mdi/js';
 import { formatDate, openScreen, VeltoConstants, whileBusy, type AppScreen } from '../../base/index.ts';
 import { socialServlet, type MenuEntry, type SentMessage, type VeltoNotification } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { failureText, isOffline, tellFailure } from '../../net/index.ts';
+import { tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
-import { askList } from '../data/ask.ts';
+import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
+import { listOf } from '../data/ask.ts';
 import '../people/people.css';
 import { userPicture } from '../people/pictures.ts';
 import { drawRows } from '../people/rows.ts';
@@ -17,7 +17,6 @@ const follow = (target: string) => whileBusy(() => openScreen('redirect', target
 /** What the suite has told the user. Each message leads to what it is about, until it is cleared. */
 export class VeltoPushnotification extends WallToWallPanel {
   private readonly log: NotificationLog;
-  private readonly note = h('div', { class: 'notifications-note', role: 'status' });
   private readonly list = h('ul', { class: 'notifications' });
   private readonly clearAll = h('button', { type: 'button', class: 'clearAllImg' }, 'Clear All');
 
@@ -25,26 +24,21 @@ export class VeltoPushnotification extends WallToWallPanel {
     super(object.title);
     this.log = new NotificationLog(object.objName);
     this.clearAll.addEventListener('click', () => void this.clearEverything());
-    for (const part of [this.clearAll, this.note, this.list]) this.addToContent(new Widget(part));
-    this.onDispose(this.log.events.on('change', () => this.draw()));
-    this.listen(window, 'online', () => void this.log.load());
+    const describe = () => (this.log.messages.length ? [] : ['No notification']);
+    const note = new AnswerNote(this.log.answer, { name: 'The notifications', describe });
+    for (const part of [new Widget(this.clearAll), note, new Widget(this.list)]) this.addToContent(part);
+    this.log.answer.events.on('change', () => this.draw());
   }
 
   override enter(): void {
     super.enter();
     this.draw();
-    void this.log.load();
+    void this.log.answer.reload();
   }
 
   private draw(): void {
-    const { messages, failure, isKnown } = this.log;
-    const again = h('button', { type: 'button', onclick: () => void this.log.load() }, 'Try again');
+    const { messages } = this.log;
     this.clearAll.hidden = !messages.length;
-    const words = failure || (isOffline() && 'You are offline. This is what you last saw.');
-    this.note.replaceChildren(
-      ...(words ? [words] : messages.length ? [] : [isKnown ? 'No notification' : 'Loading']),
-      ...(failure ? [again] : []),
-    );
     drawRows(this.list, messages, (message) => this.createRow(message));
   }
 
@@ -85,30 +79,25 @@ export class VeltoPushnotification extends WallToWallPanel {
 
 /** What the user has shared with others. */
 export class MessageNotificationPlugin extends WallToWallPanel {
-  private readonly list = h('div', { class: 'notificationVPanel' });
+  private readonly messages = listOf(
+    'GET_MESSAGES',
+    socialServlet,
+    { action: 'GET_MESSAGES', USER_ID: VeltoConstants.userId },
+    (messages: SentMessage[]) => messages,
+  );
 
   constructor(readonly object: MenuEntry) {
     super(object.title);
-    this.addToContent(new Widget(this.list));
+    const describe = ({ length }: readonly SentMessage[]) => (length ? [] : ['You have not shared anything yet.']);
+    this.addToContent(new AnswerNote(this.messages, { name: 'The list', describe }));
+    const list = h('div', { class: 'notificationVPanel' });
+    this.addToContent(new Widget(list));
+    this.messages.events.on('change', ({ value = [] }) => drawRows(list, value, (message) => this.createRow(message)));
   }
 
   override enter(): void {
     super.enter();
-    void this.load();
-  }
-
-  private async load(): Promise<void> {
-    const note = (...parts: (string | HTMLElement)[]) =>
-      this.list.replaceChildren(h('div', { class: 'notifications-note', role: 'status' }, ...parts));
-    if (!this.list.childElementCount) note('Loading');
-    try {
-      const question = { action: 'GET_MESSAGES', USER_ID: VeltoConstants.userId };
-      const messages = await askList<SentMessage[]>('GET_MESSAGES', socialServlet, question);
-      if (messages.length) this.list.replaceChildren(...messages.map((message) => this.createRow(message)));
-      else note('You have not shared anything yet.');
-    } catch (error) {
-      note(failureText(error), h('button', { type: 'button', onclick: () => void this.load() }, 'Try again'));
-    }
+    void this.messages.reload();
   }
 
   private createRow({ CHG_DATE, POST_DESCR, toList }: SentMessage): HTMLElement {

@@ -8,6 +8,7 @@ const ways = ['leftToRight', 'rightToLeft', 'rightToCenter'] as const;
 export class VeltoSliderPopupPanel extends DialogPopup {
   /** 0 from the left, 1 from the right, 2 from the right to the middle. */
   slideType: 0 | 1 | 2 = 1;
+  override isReused = true;
   /** Slot 3 holds the title; 1 and 2 are free. */
   readonly header = new NavigationGrid(3);
   readonly footer = new NavigationGrid(3);

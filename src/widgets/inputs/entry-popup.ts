@@ -29,7 +29,6 @@ export abstract class EntryPopup extends DialogPopup {
         button(done, 'doneButton icon-tick', () => this.finish()),
       ),
     );
-    this.events.on('hide', () => this.dispose());
   }
 
   /** For what takes a while to enter: the user is asked before it goes. */

@@ -98,6 +98,7 @@ describe('numbers', () => {
     ['1.234.567', 2, '1234567'],
     ['1,23,456', 2, '123456'],
     ['1,234', 2, '1234'],
+    ['0,125', 2, '0.12'],
     ['−207,00', 2, '-207.00'],
     ['١٢٫٥', 2, '12.5'],
     ['१२३', 0, '123'],
@@ -113,26 +114,35 @@ describe('numbers', () => {
     expect(cutNumber(text, maxLength)).toBe(expected);
   });
 
-  test('are typed without key codes, with the comma of some keypads, and tidied at the end', async () => {
-    const { control } = show(new NumberField({ ...settings(), precision: 2 }));
-    control.focus();
-    for (const data of ['0', '0', '7', 'x', ',', '5']) document.execCommand('insertText', false, data);
-    expect(control.value).toBe('007.5');
-    await userEvent.tab();
-    expect(host.get(fieldId)).toBe('7.5');
-  });
+  test.each([
+    ['007x,5', 2, '007,5', '7.5'],
+    ['1,234.50', 2, '1,234.50', '1234.50'],
+    ['1.234,5', 2, '1.234,5', '1234.5'],
+    ['1,000', 0, '1,000', '1000'],
+    ['-12', 0, '-12', '-12'],
+    ['12345', 0, '1234', '1234'],
+  ])(
+    'typed as %s with %i decimals are read when the user leaves the field',
+    async (typed, precision, text, expected) => {
+      const { control } = show(new NumberField({ ...settings(), precision, maxLength: precision ? undefined : 4 }));
+      control.focus();
+      await userEvent.keyboard(typed);
+      expect([control.value, host.get(fieldId)]).toEqual([text, expected]);
+      await userEvent.tab();
+      expect([control.value, host.get(fieldId)]).toEqual([expected, expected]);
+    },
+  );
 
   test.each([
-    ['1.5', '1'],
-    ['-2,75', '-2'],
-    ['1,000', '1000'],
-    ['.5', ''],
-  ])('whole ones that are typed as %s are %s', async (typed, expected) => {
-    const { control } = show(new NumberField(settings()));
-    control.focus();
-    for (const data of typed) document.execCommand('insertText', false, data);
-    await userEvent.tab();
-    expect(host.get(fieldId)).toBe(expected);
+    ['1e3', 2, 'Numeric Value'],
+    ['12-13', 2, 'Numeric Value'],
+    ['12,50', 0, 'whole number'],
+    ['123456', 0, 'at most 4'],
+  ])('pasted as %s into a field with %i decimals are refused', (text, precision, told) => {
+    const field = show(new NumberField({ ...settings(), precision, maxLength: 4 }));
+    field.enter(text);
+    expect([field.error, field.control.value, host.get(fieldId)]).toEqual([expect.stringContaining(told), text, '']);
+    expect(host.itemChange).not.toHaveBeenCalled();
   });
 });
 
@@ -142,7 +152,7 @@ test('a number that the user leaves alone stays as it came', () => {
   field.control.focus();
   field.commit();
   expect(host.get(fieldId)).toBe('1,234.50');
-  field.enter('2,000.5 kg');
+  field.enter('2,000 kg');
   expect(host.get(fieldId)).toBe('2000');
 });
 
@@ -152,7 +162,7 @@ test('the commas between its groups are not taken for a decimal point when it is
   control.focus();
   control.setSelectionRange(5, 5);
   document.execCommand('insertText', false, '5');
-  expect([control.value, control.selectionStart]).toEqual(['12345', 5]);
+  expect(host.get(fieldId)).toBe('12345');
 });
 
 describe('dates and times', () => {

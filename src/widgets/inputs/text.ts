@@ -62,7 +62,7 @@ function inLatinDigits(text: string): string {
 }
 
 const isCommaDecimal = (1.5).toLocaleString().includes(',');
-const commaGroups = /,.*,|,\d{3}(?!\d)/;
+const commaGroups = /,.*,|^\D*[1-9]\d{0,2},\d{3}(?!\d)/;
 const pointGroups = /^\D*\d{1,3}(\.\d{3}){2,}(?!\d)/;
 
 /**
@@ -93,36 +93,55 @@ export function cutNumber(text: string, maxLength: number): string {
   return equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') ? cut.replace(/\.$/, '') : cut;
 }
 
-/** Whole and decimal numbers. They are checked by what stands in the field: a phone's keyboard tells no keys. */
+/** "007" is 7, ".5" is 0.5, a lone sign or point is nothing. */
+function tidyNumber(text: string): string {
+  const [, sign = '', whole, decimals = ''] = /^(-?)0*(\d*)(\.\d+)?/.exec(text) ?? [];
+  return /\d/.test(text) ? sign + (whole || '0') + decimals : '';
+}
+
+/** Keys that are no part of a number. */
+const otherKeys = /[^\p{Nd}\s.,٫٬'’−–-]/u;
+/** Something else than a group separator stands between digits: "1e3", "12-13". */
+const isBroken = /\d\s*[^\d\s.,'’]+\s*\d/;
+
+/**
+ * Whole and decimal numbers. The text is read when the user leaves the field: before that, a comma may still begin a
+ * group or the decimals. The editor gets the number that the text means so far.
+ */
 export class NumberField extends VeltoTextBox<NumberSettings> {
+  /** The text that the field was given. Until the user changes it, it stays as the server has written it. */
+  declare private original: string;
+
   constructor(settings: NumberSettings) {
     super(settings);
-    this.control.removeAttribute('maxlength');
-    this.control.inputMode = settings.precision ? 'decimal' : 'numeric';
+    const { control } = this;
+    control.removeAttribute('maxlength');
+    control.inputMode = settings.precision ? 'decimal' : 'numeric';
+    this.listen(control, 'beforeinput', (event) => this.refuseOtherKeys(event as InputEvent));
   }
 
-  private accept(text: string, isTyping = false): string {
-    const { precision, maxLength = Infinity } = this.settings;
-    const latin = inLatinDigits(text);
-    // Decimals of a whole number go when the user is done: without its point, "1.5" would become 15 as he types.
-    if (isTyping && !precision && /[.,]/.test(latin)) return latin.replace(/(?!^-)[^\d.,]/g, '');
-    return cutNumber(cleanNumber(text, precision), maxLength);
+  private refuseOtherKeys(event: InputEvent): void {
+    const { data, inputType } = event;
+    if (inputType !== 'insertText' || !data) return;
+    const { selectionStart, selectionEnd, value } = this.control;
+    const typed = value.slice(0, selectionStart ?? value.length) + data + value.slice(selectionEnd ?? value.length);
+    if (otherKeys.test(data) || this.isTooLong(typed)) event.preventDefault();
   }
 
-  /** What the user leaves alone stays as the server has written it: with commas, or more decimals. */
+  private isTooLong(text: string): boolean {
+    const { maxLength = Infinity, precision } = this.settings;
+    const number = cleanNumber(text, precision);
+    return number.length > maxLength && cutNumber(number, maxLength) !== number;
+  }
+
   private get isTouched(): boolean {
-    return this.control.value !== this.committed;
-  }
-
-  protected override keep(event?: Event): void {
-    if (this.isTouched) this.clean(event);
-    super.keep(event);
+    return this.control.value !== this.original;
   }
 
   /** What stands in the field, without the commas that the server has written between groups. */
   private get typed(): string {
     const { value } = this.control;
-    const known = this.committed;
+    const known = this.original;
     if (!known.includes(',')) return value;
     const least = Math.min(value.length, known.length);
     let [begin, end] = [0, 0];
@@ -133,31 +152,35 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     return plain(value.slice(0, begin)) + value.slice(begin, until) + plain(value.slice(until));
   }
 
-  private clean(event?: Event): void {
-    const { control } = this;
-    const behind = control.value.length - (control.selectionStart ?? control.value.length);
-    let { typed } = this;
-    const caret = Math.max(0, typed.length - behind);
-    // Some keypads have a comma for the decimal point.
-    if (this.settings.precision && (event as InputEvent | undefined)?.data === ',')
-      typed = `${typed.slice(0, caret - 1)}.${typed.slice(caret)}`;
-    const accepted = this.accept(typed, Boolean(event));
-    if (accepted === control.value) return;
-    control.value = accepted;
-    // Setting the caret gives some devices the focus back, so it is set only while the user types.
-    if (!event) return;
-    const before = this.accept(typed.slice(0, caret), true).length;
-    control.setSelectionRange(before, before);
+  protected override show(value: string): void {
+    // The editor tells what the user is typing: the text stays as it is.
+    if (this.original !== undefined && this.isTouched && value === this.read()) return;
+    super.show(value);
+    this.original = value;
   }
 
-  /** Tidies the number: "007" is 7, ".5" is 0.5, a lone sign or point is nothing. */
+  /** Empty where the text is no number, so that the editor never has a wrong one. */
+  protected override read(): string {
+    if (!this.isTouched) return this.original;
+    return this.faultOf() ? '' : tidyNumber(cleanNumber(this.typed, this.settings.precision));
+  }
+
+  protected override faultOf(): string {
+    if (!this.isTouched) return '';
+    const { maxLength, precision = 0 } = this.settings;
+    const text = inLatinDigits(this.typed);
+    if (isBroken.test(text) || (text.trim() && !/\d/.test(text))) return 'Please Enter Numeric Value!';
+    if (!precision && /\.\d*[1-9]/.test(withPoint(text, 0))) return 'Please enter a whole number.';
+    return this.isTooLong(text) ? `Please enter at most ${maxLength} characters.` : '';
+  }
+
   override commit(): void {
-    const { control } = this;
-    if (this.isTouched) {
-      this.clean();
-      const [, sign = '', whole, decimals = ''] = /^(-?)0*(\d*)(\.\d+)?/.exec(control.value) ?? [];
-      control.value = /\d/.test(control.value) ? sign + (whole || '0') + decimals : '';
-    }
+    if (this.isTouched && !this.faultOf()) this.control.value = this.original = this.read();
     super.commit();
+  }
+
+  override enter(value: string): void {
+    this.control.value = value;
+    this.control.dispatchEvent(new Event('change', { bubbles: true }));
   }
 }

@@ -1,11 +1,12 @@
 import { ApplicationRef, inject, Injectable } from '@angular/core';
 import { filter, firstValueFrom } from 'rxjs';
-import { messageOf, writeLog } from '../../../base/index.ts';
+import { messageOf, perSession, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
   dashboardCopyKey,
   sourceCallbacks,
   type ComponentDashboard,
+  type DashboardRow,
   type DashboardSource,
   type FilterDefinition,
   type SourceAnswer,
@@ -31,10 +32,10 @@ export class DashboardService {
   readonly SERVICE_URL = '/tarvex/rest/dashboard/metadata/';
   private readonly dataModels = inject(DataModelService);
   private readonly application = inject(ApplicationRef);
-  private readonly dashboards = new Map<string, OpenDashboard>();
-  private readonly asked = new Map<string, Promise<Loaded>>();
+  private readonly dashboards = perSession(() => new Map<string, OpenDashboard>());
+  private readonly asked = perSession(() => new Map<string, Promise<Loaded>>());
   /** When data models came anew, by their names and what they are cut by. */
-  private readonly renewed = new Map<string, number>();
+  private readonly renewed = perSession(() => new Map<string, number>());
 
   constructor() {
     const preloadDashboardMetadata = (name: string) => this.preloadDashboardMetadata(name);
@@ -49,16 +50,19 @@ export class DashboardService {
   }
   getDefaultDate = getDefaultDate;
 
-  /** The page and the filter panel of a dashboard share what is open. */
-  open(name: string): OpenDashboard {
-    let dashboard = this.dashboards.get(name);
-    if (!dashboard) this.dashboards.set(name, (dashboard = new OpenDashboard(name, this)));
+  /** The dashboard in a target of the page. One that isn't open there yet opens, from a row if there is one. */
+  open(name: string, targetId = name, row: DashboardRow | null = null): OpenDashboard {
+    const key = `${name} ${targetId}`;
+    let dashboard = this.dashboards().get(key);
+    if (!dashboard) this.dashboards().set(key, (dashboard = new OpenDashboard(name, this, row)));
     return dashboard;
   }
-  /** One that lay over itself goes on below, with the same filters. */
-  close(name: string): void {
-    const dashboard = this.dashboards.get(name);
-    if (dashboard && --dashboard.pages <= 0) this.dashboards.delete(name);
+  close(dashboard: OpenDashboard): void {
+    for (const [key, open] of this.dashboards()) if (open === dashboard) this.dashboards().delete(key);
+  }
+  /** The one that was opened last under a name, for a filter panel that was not told which one it is for. */
+  findLast(name: string): OpenDashboard | undefined {
+    return [...this.dashboards().values()].findLast((dashboard) => dashboard.name === name);
   }
 
   /** Asks the server; without it, the copy from last time does. */
@@ -91,10 +95,11 @@ export class DashboardService {
    */
   getData(source: DashboardSource, filters: FilterDefinition[], wantedAt = 0): Promise<Loaded> {
     const key = `${wantedAt} ${source.value}?${filterStringOf(filters, this.dateFormat)}`;
-    let loading = this.asked.get(key);
+    const asked = this.asked();
+    let loading = asked.get(key);
     if (!loading) {
-      loading = this.load(source, filters, wantedAt).finally(() => this.asked.delete(key));
-      this.asked.set(key, loading);
+      loading = this.load(source, filters, wantedAt).finally(() => asked.delete(key));
+      asked.set(key, loading);
     }
     return loading;
   }
@@ -102,13 +107,17 @@ export class DashboardService {
   private async load(source: DashboardSource, filters: FilterDefinition[], wantedAt: number): Promise<Loaded> {
     const isModel = source.type.toLowerCase() === 'datamodel';
     if (!isModel && source.type.toLowerCase() !== 'servlet') throw new Error(`"${source.type}" is no source of data.`);
-    const loaded = await (isModel ? this.loadModel(source, filters, wantedAt) : this.loadServlet(source, filters));
-    this.callBack(source, Array.isArray(loaded.answer.data) ? loaded.answer.data : loaded.answer);
-    return loaded;
+    return isModel ? this.loadModel(source, filters, wantedAt) : this.loadServlet(source, filters);
   }
 
   /** Page functions read the unfiltered answer under the name of its source and user. */
-  private async loadServlet({ value }: DashboardSource, filters: FilterDefinition[]): Promise<Loaded> {
+  private async loadServlet(source: DashboardSource, filters: FilterDefinition[]): Promise<Loaded> {
+    const { value } = source;
+    const loaded = await this.askServlet(value, filters);
+    this.callBack(source, Array.isArray(loaded.answer.data) ? loaded.answer.data : loaded.answer);
+    return loaded;
+  }
+  private async askServlet(value: string, filters: FilterDefinition[]): Promise<Loaded> {
     const question = filterStringOf(filters, this.dateFormat);
     const key = `${value}${question && `?${question}`}_${userName()}`;
     const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentOf(one, this.dateFormat)]));
@@ -129,11 +138,14 @@ export class DashboardService {
     const own = filters.filter((one) => !others.includes(one));
     const model = `${value}?${scopeOf(own, this.dateFormat)}`;
     const now = Date.now();
-    const isOld = wantedAt > (this.renewed.get(model) ?? 0);
+    const isOld = wantedAt > (this.renewed().get(model) ?? 0);
     const answers = this.dataModels.getDataModelData(value, scopeOf(filters, this.dateFormat), scope_key, isOld);
     const data = await firstValueFrom(answers.pipe(filter((answer) => answer !== loadingValue)));
-    if (isOld) this.renewed.set(model, now);
-    return { answer: { data: suitingRows(rowsOf(data), others, this.dateFormat) }, isCopy: false };
+    if (isOld) this.renewed().set(model, now);
+    const rows = rowsOf(data);
+    // What the page keeps of a data model, such as the number of its rows, holds for all of them.
+    this.callBack(source, rows);
+    return { answer: { data: suitingRows(rows, others, this.dateFormat) }, isCopy: false };
   }
 
   /** Tells the function of the page that the source names. A fault in it doesn't keep the data from the dashboard. */

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
-import { messageOf, writeLog } from '../../../base/index.ts';
+import { messageOf, perSession, writeLog } from '../../../base/index.ts';
 import { componentCopies, type PageQuestion } from '../../../contract/index.ts';
 import { userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
@@ -25,7 +25,7 @@ const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURI
  */
 @Injectable({ providedIn: 'root' })
 export class ExploreReportStore {
-  private readonly streams = new Map<string, BehaviorSubject<unknown>>();
+  private readonly streams = perSession(() => new Map<string, BehaviorSubject<unknown>>());
 
   /** Rejects when the server has not taken it: nothing is kept then. */
   async saveExploreReport(objName: string, layoutName: string, report: object): Promise<void> {
@@ -41,7 +41,7 @@ export class ExploreReportStore {
     await this.ask({ servlet, method: 'DELETE' });
     const key = `${objName}_${layoutName}`;
     componentCopies.remove(key);
-    this.streams.delete(key);
+    this.streams().delete(key);
     this.getAllLayoutByObject(objName, true);
   }
 
@@ -56,8 +56,8 @@ export class ExploreReportStore {
   }
 
   private streamOf(key: string): BehaviorSubject<unknown> {
-    let stream = this.streams.get(key);
-    if (!stream) this.streams.set(key, (stream = new BehaviorSubject<unknown>({})));
+    let stream = this.streams().get(key);
+    if (!stream) this.streams().set(key, (stream = new BehaviorSubject<unknown>({})));
     return stream;
   }
 

@@ -2,7 +2,7 @@ import { format } from 'date-fns';
 import { formatDate } from '../../../base/index.ts';
 import type { ComponentDashboard, DashboardRow, FilterDefinition } from '../../../contract/index.ts';
 import { getDefaultDate, isDateExpression } from './default-dates.ts';
-import { columnIn, textIn, valueIn } from './rows.ts';
+import { columnIn, textIn } from './rows.ts';
 
 /** Types 4, 5 and 6 are a date, a month and a year; they may come as numbers. */
 export const kindOf = ({ type }: FilterDefinition): 'date' | 'month' | 'year' | 'value' =>
@@ -95,14 +95,16 @@ export function filtersFrom(
       Array.isArray(_appliedFilters) && _appliedFilters.find(({ col_name }) => col_name === filter.col_name);
     const applied = above ? [above.changedValue ?? ''].flat().join(',') : '';
     if (applied && applied !== filter.changedValue) isChanged = true;
-    const value = applied || valueIn(rowData, filter.col_name);
-    const text = value === null || value === undefined ? '' : String(value);
+    const tapped = textIn(rowData, filter.col_name);
+    // Of several values that were chosen above, the row has one.
+    const isNarrower = above && tapped !== applied && kindOf(filter) === 'value' && passes(rowData, above, dateFormat);
+    const text = applied && !(tapped && isNarrower) ? applied : tapped;
     // A date that was tapped stays that date; what has to be worked out is a default like any other.
     const changedValue =
       text && !isDateExpression(text)
         ? text
         : defaultOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
-    return { ...filter, changedValue, changedText: applied && above ? above.changedText : undefined };
+    return { ...filter, changedValue, changedText: above && text === applied ? above.changedText : undefined };
   });
   return { filters: filled, isChanged };
 }

@@ -2,13 +2,14 @@ import { computed, signal } from '@angular/core';
 import { messageOf } from '../../../base/index.ts';
 import type {
   ComponentDashboard,
+  DashboardRow,
   DashboardSource,
   DashboardView,
   FilterDefinition,
   TileDefinition,
 } from '../../../contract/index.ts';
 import type { DashboardService } from './dashboard-service.ts';
-import { getDashboardSubtitle } from './filters.ts';
+import { filtersFrom, getDashboardSubtitle } from './filters.ts';
 
 /** A dashboard as it stands open: which view shows, and what it is filtered by. */
 export class OpenDashboard {
@@ -25,13 +26,14 @@ export class OpenDashboard {
     const text = getDashboardSubtitle({ ...metadata, filters: { filter: this.filters() } }, this.service.dateFormat);
     return text.replace(/\s+(?=,|$)/g, '').replace(/\s+/g, ' ');
   });
-
-  /** How many pages show it now. */
-  pages = 0;
+  /** Each closes a tile that stands in the place of another one. The latest is the last. */
+  readonly waysBack = new Set<() => void>();
 
   constructor(
     readonly name: string,
     private readonly service: DashboardService,
+    /** The row that it was opened from: its values are the first ones of the filters. */
+    private readonly row: DashboardRow | null = null,
   ) {}
 
   async load(): Promise<void> {
@@ -39,11 +41,24 @@ export class OpenDashboard {
     try {
       const metadata = await this.service.getMetadata(this.name);
       this.metadata.set(metadata);
-      this.filters.set(metadata.filters?.filter ?? []);
+      this.filters.set(this.firstFilters);
       this.view.set(metadata.views.find(({ selected }) => selected) ?? metadata.views[0] ?? null);
     } catch (error) {
       this.failure.set(messageOf(error));
     }
+  }
+
+  /** The filters as they are when it opens. */
+  get firstFilters(): FilterDefinition[] {
+    const filters = this.metadata()?.filters?.filter ?? [];
+    return this.row ? filtersFrom(filters, { rowData: this.row }, this.service.dateFormat).filters : filters;
+  }
+
+  /** Closes the tile that was opened last in the place of another one. False when there is none. */
+  goBack(): boolean {
+    const last = [...this.waysBack].at(-1);
+    last?.();
+    return last !== undefined;
   }
 
   /** Null where the metadata names a source that it doesn't have. */

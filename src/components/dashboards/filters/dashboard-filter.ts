@@ -44,7 +44,12 @@ export class DashboardFilterComponent implements PluginComponent {
   protected readonly dateFormat = computed(
     () => (this.pluginMetadata().get('dateFormat') as string | null) || this.service.dateFormat,
   );
-  protected readonly dashboard = computed(() => this.service.open(String(this.pluginMetadata().get('metadataname'))));
+  protected readonly dashboard = computed(() => {
+    const name = String(this.pluginMetadata().get('metadataname'));
+    const targetId = this.pluginMetadata().get('dashboardTarget') as string | undefined;
+    const last = targetId ? undefined : this.service.findLast(name);
+    return last ?? this.service.open(name, targetId);
+  });
 
   constructor() {
     effect(() => {

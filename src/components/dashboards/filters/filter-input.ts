@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
 import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
 import { mdiCalendar, mdiMagnify } from '@mdi/js';
 import { formatDate, parseDate } from '../../../base/index.ts';
@@ -8,8 +8,7 @@ import { IconComponent } from '../../core/icon.ts';
 import { CalendarHeaderComponent } from '../../kit/calendar-header.ts';
 import { QVMonthPickerComponent } from '../../kit/pickers.ts';
 import { QVCheckboxComponent, QVRadioButtonComponent } from '../../kit/selection.ts';
-import { LookupDialog } from '../../lookup/choose.ts';
-import { keyOf, nameOf } from '../../lookup/pophelp-service.ts';
+import { openLookup } from '../../lookup/open-lookup.ts';
 import { currentOf, valuesOf } from '../engine/filters.ts';
 import { SitePickerComponent } from './site-picker.ts';
 
@@ -39,7 +38,6 @@ export class FilterInputComponent {
 
   protected readonly header = CalendarHeaderComponent;
   protected readonly icons = { search: mdiMagnify, date: mdiCalendar };
-  private readonly lookup = inject(LookupDialog);
   protected readonly form = computed(() => {
     const { type, pophelp } = this.filterInfo();
     const form = { 4: 'date', 5: 'month', 6: 'year', 8: 'sites' }[String(type)];
@@ -82,14 +80,13 @@ export class FilterInputComponent {
 
   protected async openPophelp(): Promise<void> {
     const { pophelp, col_descr: title } = this.filterInfo();
-    const rows = await this.lookup.choose({
+    const answer = await openLookup({
       title,
-      request: { OBJ_NAME: pophelp!.obj_name, FIELD_NAME: pophelp!.field_name },
-      isMultiple: this.isMultiple(),
+      object: pophelp!.obj_name,
+      field: pophelp!.field_name,
+      several: this.isMultiple(),
       chosen: this.selectedVal(),
     });
-    if (!rows) return;
-    const ids = rows.map(({ id }) => id);
-    this.change(ids.map(keyOf), ids.map(nameOf).join(', '));
+    if (answer) this.change(answer.keys, answer.value);
   }
 }

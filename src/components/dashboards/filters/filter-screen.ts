@@ -73,7 +73,7 @@ export class FilterScreenComponent {
   }
   protected reset(): void {
     this.resets.update((count) => count + 1);
-    this.draft.set(this.dashboard().metadata()?.filters?.filter ?? []);
+    this.draft.set(this.dashboard().firstFilters);
   }
   protected apply(): void {
     if (this.inputs().some((input) => input.misread())) return;

@@ -1,11 +1,10 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
 import { mdiMagnify } from '@mdi/js';
 import { VeltoConstants } from '../../../base/index.ts';
 import type { FilterDefinition } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { QVChipsComponent } from '../../kit/chips.ts';
-import { LookupDialog } from '../../lookup/choose.ts';
-import { keyOf } from '../../lookup/pophelp-service.ts';
+import { openLookup } from '../../lookup/open-lookup.ts';
 
 type Scope = '1' | '2' | '3' | '4' | '5';
 /** Look-ups of the picker: sites, and the first and last one of a range. */
@@ -68,7 +67,6 @@ export class SitePickerComponent {
   /** The sites, as the filter's new value. */
   readonly populateData = output<string | string[]>();
   protected readonly search = mdiMagnify;
-  private readonly lookup = inject(LookupDialog);
   private readonly value = computed(() => {
     const { changedValue, default_value = '' } = this.filterInfo();
     return [changedValue ?? default_value].flat().join(',').split(',').filter(Boolean);
@@ -109,17 +107,17 @@ export class SitePickerComponent {
 
   protected async openPophelp(id: LookupId): Promise<void> {
     const { pophelp, col_descr: title } = this.filterInfo();
-    const rows = await this.lookup.choose({
+    const answer = await openLookup({
       title,
-      request: { OBJ_NAME: pophelp?.obj_name ?? '', FIELD_NAME: pophelp?.field_name ?? 'SITE_CODE' },
-      isMultiple: id === 11,
+      object: pophelp?.obj_name ?? '',
+      field: pophelp?.field_name ?? 'SITE_CODE',
+      several: id === 11,
       chosen: id === 11 ? this.sites() : [this.range()[id - 51] ?? ''],
     });
-    if (!rows) return;
-    const keys = rows.map((row) => keyOf(row.id));
-    if (id === 11) return this.emitValueChg(keys);
+    if (!answer) return;
+    if (id === 11) return this.emitValueChg(answer.keys);
     // Until the other end is chosen, it is the same site.
-    const [site = ''] = keys;
+    const [site = ''] = answer.keys;
     this.emitValueChg([site, this.range()[52 - id] || site].sort().join('~'));
   }
 

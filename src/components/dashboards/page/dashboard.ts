@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, untracked } from '@angular/core';
-import type { ComponentData, DashboardEvent, DashboardLink, PluginConfig } from '../../../contract/index.ts';
-import type { PluginComponent } from '../../core/plugin-host.ts';
+import type { DashboardEvent, DashboardLink, DashboardRow, PluginConfig } from '../../../contract/index.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
 import { DashboardLinks } from '../engine/links.ts';
 import { DashboardHeaderComponent } from './dashboard-header.ts';
@@ -60,19 +60,19 @@ export class DashboardComponent implements PluginComponent {
   readonly selected = output<unknown>();
   private readonly service = inject(DashboardService);
   private readonly links = inject(DashboardLinks);
-  private readonly metadataname = computed(() => String(this.pluginMetadata().get('metadataname')));
-  protected readonly dashboard = computed(() => this.service.open(this.metadataname()));
+  private readonly compData = computed(() => compDataOf(this.pluginMetadata()));
+  protected readonly dashboard = computed(() => {
+    const [name, targetId] = ['metadataname', 'target-id'].map((key) => String(this.pluginMetadata().get(key)));
+    return this.service.open(name!, targetId, (this.compData().feedData as DashboardRow | undefined) ?? null);
+  });
   /** On a phone the screen around the dashboard shows the filters, as they need all of it. */
-  protected readonly isFilterOutside = computed(
-    () => (this.pluginMetadata().get('compData') as ComponentData | undefined)?.filterOutside === 'true',
-  );
+  protected readonly isFilterOutside = computed(() => this.compData().filterOutside === 'true');
 
   constructor() {
     effect((onCleanup) => {
       const dashboard = this.dashboard();
-      // Where it shows already, it stays as the user has set it.
-      if (dashboard.pages++ === 0) untracked(() => void dashboard.load());
-      onCleanup(() => this.service.close(dashboard.name));
+      untracked(() => void dashboard.load());
+      onCleanup(() => this.service.close(dashboard));
     });
     effect(() => {
       const { metadata, subtitle } = this.dashboard();
@@ -80,6 +80,10 @@ export class DashboardComponent implements PluginComponent {
       this.tell({ id: 'title', value: metadata()!.title });
       this.tell({ id: 'subtitle', value: subtitle() });
     });
+  }
+
+  goBack(): boolean {
+    return this.dashboard().goBack();
   }
 
   protected tell(event: DashboardEvent): void {

@@ -1,7 +1,7 @@
 import { checkNull, getRandomNumber, perSession } from '../../../base/index.ts';
 import { h, ownName } from '../../../kit/index.ts';
 import { askSuite, suiteAddress } from '../../../net/index.ts';
-import { rawStore } from '../../../storage/index.ts';
+import { deviceValue } from '../../../storage/index.ts';
 import { SuggestBox } from '../../../widgets/index.ts';
 import { drawInitials } from './pictures.ts';
 import type { SuitePage } from './page.ts';
@@ -28,8 +28,7 @@ function readFound(text: string): Found[] {
 
 /** What the device keeps of a column's records for times without a network. */
 function findKept(column: string): Found[] | null {
-  const text = rawStore.get('OBJECT_offline_pophelp_data_survey');
-  const { DETAILS = [] } = text ? (JSON.parse(text) as Details) : {};
+  const { DETAILS = [] } = deviceValue('OBJECT_offline_pophelp_data_survey').json<Details>({});
   const entry = DETAILS.find((one) => column in one);
   return entry ? readFound(checkNull(entry[column])) : null;
 }

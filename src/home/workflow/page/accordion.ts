@@ -1,4 +1,4 @@
-import type { ServedPage } from '../../../kit/index.ts';
+import { actAsButton, type ServedPage } from '../../../kit/index.ts';
 
 export interface AccordionSettings {
   /** Class of the elements that hold the sections. */
@@ -22,14 +22,8 @@ export function makeAccordion(page: ServedPage, { container, toggle, speed }: Ac
       chosen?.nextElementSibling?.animate([{ opacity: 0 }, { opacity: 1 }], speed);
   };
   for (const heading of headings) {
-    Object.assign(heading, { role: 'button', tabIndex: 0 });
-    const toggleSection = () => open(heading.ariaExpanded === 'true' ? null : heading);
-    heading.onclick = toggleSection;
-    heading.onkeydown = (event) => {
-      if (event.key !== 'Enter' && event.key !== ' ') return;
-      event.preventDefault();
-      toggleSection();
-    };
+    actAsButton(heading);
+    heading.onclick = () => open(heading.ariaExpanded === 'true' ? null : heading);
   }
   open(null);
 }

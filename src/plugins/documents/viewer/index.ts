@@ -8,9 +8,9 @@ import {
 } from '@mdi/js';
 import type { DocumentEntry } from '../../../contract/index.ts';
 import { h, icon, Panel, SwipeNavigate, VeltoAlertBox } from '../../../kit/index.ts';
-import { ContentPluginResources } from '../../../styles/index.ts';
-import { contentTypeText, surroundings } from '../../core/index.ts';
-import { DetailPanel, readFields, writeFields, type Details } from '../details.ts';
+import { ContentPluginResources } from '../../../styles/icons/index.ts';
+import { contentTypeText, type Details } from '../../core/index.ts';
+import { readFields, writeFields } from '../fields.ts';
 import type { DocumentPopup, HeaderButton, PopupPage } from '../popup.ts';
 import type { RecordDocuments } from '../record-documents.ts';
 import { DocumentPage } from './page.ts';
@@ -50,6 +50,8 @@ export class Viewer extends Panel implements PopupPage {
   private pages: DocumentPage[] = [];
   private changed: { document: DocumentEntry; details: Details } | null = null;
   private since = 0;
+  /** The document that the viewer was opened with, or the one that has taken its place. */
+  private firstId: string;
 
   constructor(
     private readonly popup: DocumentPopup,
@@ -57,6 +59,7 @@ export class Viewer extends Panel implements PopupPage {
     private readonly settings: ViewerSettings,
   ) {
     super(h('div', { class: 'viewer' }));
+    this.firstId = settings.docId;
     const window = h('div', { class: 'documentWindow' }, this.strip.element);
     this.swipe = this.add(
       new SwipeNavigate(window, this.strip, { threshold, startsAt: () => !this.changed && !this.current?.takesSwipes }),
@@ -70,6 +73,7 @@ export class Viewer extends Panel implements PopupPage {
     size.observe(window);
     this.onDispose(() => size.disconnect());
     this.onDispose(documents.events.on('change', () => this.draw()));
+    this.onDispose(documents.events.on('replaced', ({ id }) => this.draw((this.firstId = id))));
     this.onDispose(() => this.tellSeen());
     this.draw(settings.docId);
   }
@@ -88,8 +92,7 @@ export class Viewer extends Panel implements PopupPage {
 
   /** Pages of documents that are still there stay as they are. */
   private draw(wanted = this.current?.entry.id): void {
-    const { docId, isAlone } = this.settings;
-    const shown = this.documents.shown.filter(({ id }) => !isAlone || id === docId);
+    const shown = this.documents.shown.filter(({ id }) => !this.settings.isAlone || id === this.firstId);
     const before = this.swipe.currentPage;
     const known = new Map(this.pages.map((page) => [page.entry.id, page]));
     this.pages = shown.map((entry) => {
@@ -159,7 +162,8 @@ export class Viewer extends Panel implements PopupPage {
     const { entry, type } = page;
     const tool = (path: string, title: string, run: () => void) =>
       h('button', { type: 'button', class: 'toolbarOption', title, 'aria-label': title, onclick: run }, icon(path));
-    const told = (work: () => Promise<unknown>) => () => void work().catch((error) => surroundings().tell(error));
+    const told = (work: () => Promise<unknown>) => () =>
+      void work().catch((error) => this.documents.surroundings.tell(error));
     const turns = [
       tool(mdiRotateLeft, 'Rotate left', () => page.rotate(-90)),
       tool(mdiRotateRight, 'Rotate right', () => page.rotate(90)),
@@ -210,7 +214,7 @@ export class Viewer extends Panel implements PopupPage {
       entry.createdAt,
     ];
     this.details.element.append(h('p', { class: 'addMetaHeaderLbl' }, told.filter(Boolean).join(' · ')));
-    const panel = new DetailPanel(details, {
+    const panel = this.documents.surroundings.createDetailForm(details, {
       id: entry.id,
       objName: this.documents.place.objName,
       type: this.documents.findType(entry.docType),
@@ -239,7 +243,7 @@ export class Viewer extends Panel implements PopupPage {
         metadata: writeFields(details.fields),
       });
     } catch (error) {
-      surroundings().tell(error);
+      this.documents.surroundings.tell(error);
     }
   }
 

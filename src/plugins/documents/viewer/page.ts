@@ -1,8 +1,8 @@
 import type { DocumentEntry } from '../../../contract/index.ts';
 import { h, Panel } from '../../../kit/index.ts';
 import { PdfView, ZoomArea } from '../../../media/index.ts';
-import { commonIcon } from '../../../styles/index.ts';
-import { ContentCache, contentTypeOf, isLocalId, surroundings, type ContentType } from '../../core/index.ts';
+import { commonIcon } from '../../../styles/icons/index.ts';
+import { contentTypeOf, isLocalId, type ContentType } from '../../core/index.ts';
 import type { RecordDocuments } from '../record-documents.ts';
 
 /** Puts what shows a document into its page, and gives what takes it away again. */
@@ -54,10 +54,11 @@ const showMedia =
   (tag: 'video' | 'audio'): Show =>
   async (page, signal) => {
     const { id } = page.entry;
-    const isOnDevice = isLocalId(id) || surroundings().isOffline() || (await ContentCache.getInstance().findPath(id));
+    const { surroundings } = page.documents;
+    const isOnDevice = isLocalId(id) || surroundings.isOffline() || (await surroundings.store.findPath(id));
     const isStreamed = tag === 'video' && !isOnDevice;
     const [address, letGo] = isStreamed
-      ? [surroundings().addressOf(`rest/stream/${encodeURIComponent(id)}`), () => {}]
+      ? [surroundings.addressOf(`rest/stream/${encodeURIComponent(id)}`), () => {}]
       : await addressOf(page, signal);
     const player = h(tag, { src: address, controls: true, playsinline: true, preload: 'metadata' });
     player.addEventListener('error', () => page.fail(new Error(`${page.entry.name} cannot be played on this device.`)));
@@ -86,7 +87,7 @@ const showFrame =
   (kind: keyof typeof frameRights): Show =>
   async (page, signal) => {
     const { documents, entry } = page;
-    if (surroundings().isOffline()) throw new Error(`${entry.name} shows only with a network.`);
+    if (documents.surroundings.isOffline()) throw new Error(`${entry.name} shows only with a network.`);
     const address = await (kind === 'archive' ? documents.findFirstPage(entry) : documents.findViewer(entry));
     signal.throwIfAborted();
     page.put(

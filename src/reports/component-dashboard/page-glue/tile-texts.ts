@@ -1,13 +1,12 @@
 import { messageOf, writeLog } from '../../../base/index.ts';
 import type { SourceCallback } from '../../../contract/index.ts';
+import { deviceValue, lastSignIn, pageKeys } from '../../../storage/index.ts';
 
-const user = () => localStorage.getItem('userName') ?? '';
+/** The dashboards keep a user's figures under his name. */
+const figure = (name: string) => deviceValue(`${name}_${lastSignIn.userName.text}`);
 
 /** What the dashboards have kept under a name for this user; null when it is not there. */
-function kept<Value>(name: string): Value | null {
-  const text = localStorage.getItem(`${name}_${user()}`);
-  return text ? (JSON.parse(text) as Value) : null;
-}
+const kept = <Value>(name: string): Value | null => figure(name).json<Value | null>(null);
 
 interface Customer {
   CUST_CODE: string;
@@ -67,7 +66,7 @@ export function getUserActSummary(kind: string): string | number {
   const answer = kept<{ userActSummary?: Record<string, number> }>('UserActSummary');
   if (!answer) return '';
   if (kind.startsWith('CALL_LIST_')) {
-    const count = Number(localStorage.getItem(`SPRS_CUST_INFO_COUNT_${user()}`)) || 0;
+    const count = Number(figure('SPRS_CUST_INFO_COUNT').text) || 0;
     const texts: Record<string, [some: string | number, none: string]> = {
       CALL_LIST_COUNT: [`${count} customer(s)`, 'No Customers'],
       CALL_LIST_COUNT_INT: [count, ''],
@@ -83,19 +82,17 @@ export function getUserActSummary(kind: string): string | number {
   return form === 'MSG' ? (count > 0 ? word! : none!) : '';
 }
 
-const lengthOf = (key: string) => (localStorage.getItem(key) ?? '').split(',').filter((id) => id.trim()).length;
-
 /** How many transactions wait on the device ("PENDING"), or were refused ("FAILED"). */
 export function getAutoSyncStatus(kind: string): string {
   if (kind === 'PENDING') {
-    const waiting = lengthOf('offlineDataIDList');
+    const waiting = deviceValue('offlineDataIDList').list.length;
     return waiting ? `${waiting} Transaction(s) Pending` : 'No Pending Transaction';
   }
   if (kind !== 'FAILED') return '';
-  const failed = lengthOf('offlineDataIDResultList');
+  const failed = deviceValue('offlineDataIDResultList').list.length;
   return failed ? `${failed} Transaction Failed` : 'No Failed Transaction';
 }
-export const getAutoSyncImgClass = (): string => (localStorage.getItem('isAutoSyncStarted') === 'true' ? 'rotate' : '');
+export const getAutoSyncImgClass = (): string => (deviceValue('isAutoSyncStarted').text === 'true' ? 'rotate' : '');
 
 const safely =
   <Args extends unknown[]>(run: (...args: Args) => void) =>
@@ -113,7 +110,7 @@ export const updateCacheDatamodel: SourceCallback = safely((source, data, views)
   const { reponse, status } = data as { reponse?: string; status?: string };
   const keys = Object.keys(data).length;
   const count = reponse === 'loading' ? 0 : status === 'Success' ? keys - 1 : keys;
-  localStorage.setItem(`${source}_COUNT_${user()}`, String(count));
+  void figure(`${source}_COUNT`).keep(String(count));
   views?.run(() => {});
 });
 
@@ -124,11 +121,10 @@ const perDate = /_(StrgCode|ActivityType|OthParticipant|LocalityDetails|Locality
 export const updateCacheDCRData: SourceCallback = safely(() => {
   const calls = kept<Today>('TodaysServlet')?.CALL_DETAILS;
   if (calls?.length === 0)
-    for (const key of Object.keys(localStorage)) if (perDate.test(key)) localStorage.removeItem(key);
+    for (const key of pageKeys().filter((name) => perDate.test(name))) void deviceValue(key).remove();
   for (const call of calls ?? []) {
-    const key = call.EVENT_DATE + planned;
-    const known = (localStorage.getItem(key) ?? '').split(',').filter((code) => code.trim());
-    const codes = new Set([...known, ...customersOf([call]).map(({ CUST_CODE }) => CUST_CODE)]);
-    localStorage.setItem(key, [...codes].join(','));
+    const codes = deviceValue(call.EVENT_DATE + planned);
+    const all = new Set([...codes.list, ...customersOf([call]).map(({ CUST_CODE }) => CUST_CODE)]);
+    void codes.keep([...all].join(','));
   }
 });

@@ -1,0 +1,24 @@
+import { OverlayContainer } from '@angular/cdk/overlay';
+import {
+  ApplicationRef,
+  EnvironmentInjector,
+  inject,
+  provideEnvironmentInitializer,
+  provideZonelessChangeDetection,
+} from '@angular/core';
+import { AppOverlays } from './overlays.ts';
+
+let injector: EnvironmentInjector | undefined;
+
+/** The running application, for functions that are called from anywhere. */
+export function currentApplication(): ApplicationRef {
+  if (!injector) throw new Error('The component bundle has not started.');
+  return injector.get(ApplicationRef);
+}
+
+/** What every application of the bundle is made with, also that of a test. */
+export const applicationProviders = [
+  provideZonelessChangeDetection(),
+  { provide: OverlayContainer, useClass: AppOverlays },
+  provideEnvironmentInitializer(() => void (injector = inject(EnvironmentInjector))),
+];

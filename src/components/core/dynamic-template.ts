@@ -1,0 +1,107 @@
+import {
+  ApplicationRef,
+  ChangeDetectionStrategy,
+  Component,
+  createComponent,
+  DestroyRef,
+  effect,
+  ElementRef,
+  EnvironmentInjector,
+  inject,
+  Injector,
+  input,
+  inputBinding,
+  output,
+  outputBinding,
+  reflectComponentType,
+  type ComponentRef,
+  type Type,
+} from '@angular/core';
+import type { Scope } from '../../base/index.ts';
+import { compileTemplate, type DrawTemplate, type TemplateComponent } from './template.ts';
+
+/** What a template's click asks for: a tile that opens, from the column of a row. */
+export interface TemplateDrillDown {
+  linkMetadata: string;
+  column: string;
+  value: unknown;
+  rowData: Record<string, unknown>;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  value !== null && typeof value === 'object' && !Array.isArray(value);
+
+/**
+ * Shows markup of the server over a record or a list of rows. `{{NAME}}`, `*ngIf`, `*ngFor`, bound attributes and clicks
+ * mean what they mean in a component's template, but are read and never run. A changed context is a new object.
+ */
+@Component({ selector: 'dynamic-template', changeDetection: ChangeDetectionStrategy.OnPush, template: '' })
+export class DynamicTemplateComponent {
+  readonly template = input.required<string>();
+  readonly context = input<unknown>();
+  /** Components that the markup may hold, by their elements. Their inputs are set by attributes in any letter case. */
+  readonly elements = input<Record<string, Type<unknown>>>({});
+  /** Functions that a click may call, beside `onDrillDown`. */
+  readonly functions = input<Record<string, (...values: never[]) => unknown>>({});
+  readonly onDrillDown = output<TemplateDrillDown>();
+
+  private readonly place = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly application = inject(ApplicationRef);
+  private readonly injector = inject(Injector);
+  private readonly environmentInjector = inject(EnvironmentInjector);
+  private components: ComponentRef<unknown>[] = [];
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.clear());
+    effect((onCleanup) => {
+      const [elements, scope] = [this.elements(), this.createScope()];
+      let isCurrent = true;
+      onCleanup(() => (isCurrent = false));
+      const names = Object.keys(elements).map((name) => name.toLowerCase());
+      void compileTemplate(this.template(), names).then((draw) => isCurrent && this.draw(draw, scope));
+    });
+  }
+
+  /** Columns of a record are names of their own; what the template always has goes before them. */
+  private createScope(): Scope {
+    const context = this.context();
+    const drillDown = (linkMetadata = '', row: unknown = context, column = '') => {
+      const rowData = isRecord(row) ? row : {};
+      this.onDrillDown.emit({ linkMetadata, column, value: rowData[column], rowData });
+    };
+    return { ...(isRecord(context) ? context : {}), ...this.functions(), onDrillDown: drillDown, context };
+  }
+
+  private draw(draw: DrawTemplate, scope: Scope): void {
+    this.clear();
+    this.place.replaceChildren(...draw(scope, (component) => this.create(component)));
+  }
+
+  private create({ name, inputs, events }: TemplateComponent): Node {
+    const type = Object.entries(this.elements()).find(([element]) => element.toLowerCase() === name)![1];
+    const mirror = reflectComponentType(type)!;
+    const find = <Value>(values: Record<string, Value>, { templateName }: { templateName: string }) =>
+      Object.entries(values).find(([key]) => key.toLowerCase() === templateName.toLowerCase());
+    const component = createComponent(type, {
+      environmentInjector: this.environmentInjector,
+      elementInjector: this.injector,
+      bindings: [
+        ...mirror.inputs.flatMap((one) => {
+          const found = find(inputs, one);
+          return found ? inputBinding(one.templateName, () => found[1]) : [];
+        }),
+        ...mirror.outputs.flatMap((one) => {
+          const found = find(events, one);
+          return found ? outputBinding(one.templateName, found[1]) : [];
+        }),
+      ],
+    });
+    this.components.push(component);
+    this.application.attachView(component.hostView);
+    return component.location.nativeElement as Node;
+  }
+
+  private clear(): void {
+    for (const component of this.components.splice(0)) component.destroy();
+  }
+}

@@ -1,0 +1,35 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { outputFromObservable } from '@angular/core/rxjs-interop';
+import { Subject } from 'rxjs';
+
+/**
+ * Says in the place of a content that it is on its way, that it could not be had, or that there is none: the first that
+ * holds, and nothing when none does. A failure can be tried again where `retry` is listened to.
+ */
+@Component({
+  selector: 'qv-message',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: ':host { display: block }',
+  template: `
+    @if (failure()) {
+      <div class="qv-message" role="alert">
+        {{ failure() }}
+        @if (retries.observed) {
+          <button type="button" (click)="retries.next()">Try again</button>
+        }
+      </div>
+    } @else if (loading()) {
+      <div class="qv-message" role="status" aria-label="Loading"><span class="qv-loader"></span></div>
+    } @else if (empty()) {
+      <p class="qv-message">{{ empty() }}</p>
+    }
+  `,
+})
+export class MessageComponent {
+  readonly loading = input(false);
+  readonly failure = input('');
+  /** The words for "nothing there", where this is so. */
+  readonly empty = input('');
+  protected readonly retries = new Subject<void>();
+  readonly retry = outputFromObservable(this.retries);
+}

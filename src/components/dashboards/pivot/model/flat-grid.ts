@@ -1,0 +1,148 @@
+import type { DashboardRow } from '../../../../contract/index.ts';
+import { sortByCode } from './axis.ts';
+import { orderOf, sortBy } from './changes.ts';
+import { figureFormat, type CellData, type GridHeader, type GridRow, type PivotGrid } from './grid.ts';
+import type { ReportView } from './report.ts';
+import type { DataTable } from './table.ts';
+
+interface FlatColumn {
+  /** As the report names it. */
+  uniqueName: string;
+  /** As the rows name it. */
+  name: string;
+  caption: string;
+  isNumber: boolean;
+  /** Figures are written alike, other numbers as they are: a year has no separators. */
+  write: ((value: number) => string) | null;
+}
+
+function columnsOf(table: DataTable, { rows, columns, measures, captions }: ReportView): FlatColumn[] {
+  const named = [...rows, ...columns, ...measures].map(({ uniqueName }) => uniqueName);
+  const figures = new Set(measures.map(({ uniqueName }) => uniqueName));
+  return [...new Set(named.length ? named : table.names)].flatMap((uniqueName) => {
+    const name = table.find(uniqueName);
+    if (name === undefined) return [];
+    const isNumber = table.isNumeric(name);
+    return {
+      uniqueName,
+      name,
+      caption: captions[uniqueName] ?? uniqueName,
+      isNumber,
+      write: isNumber && figures.has(uniqueName) ? figureFormat(table.hasDecimals(name)) : null,
+    };
+  });
+}
+
+/** A report as a plain table: a line for each of its rows, in their own order or in that of a column. */
+export class FlatGrid implements PivotGrid {
+  readonly headers: readonly GridHeader[];
+  readonly corner: GridHeader;
+  readonly lineCount = 1;
+  readonly caption = '';
+  private readonly columns: FlatColumn[];
+  private readonly totals: (string | null)[];
+
+  constructor(
+    private readonly table: DataTable,
+    private readonly rows: Int32Array,
+    private readonly view: ReportView,
+  ) {
+    this.columns = columnsOf(table, view);
+    const [corner, ...headers] = this.columns.map(({ uniqueName, caption, isNumber }, place): GridHeader => ({
+      text: caption,
+      column: place - 1,
+      columns: 1,
+      line: 0,
+      lines: 1,
+      order: orderOf(view.sorting, uniqueName, []),
+      press: () => sortBy(view, uniqueName, [], isNumber ? 'desc' : 'asc'),
+    }));
+    this.corner = corner ?? { text: '', column: -1, columns: 1, line: 0, lines: 1, press: () => view };
+    this.headers = headers;
+    const sorted = this.columns.find(({ uniqueName }) => uniqueName === view.sorting?.measure);
+    if (sorted) this.rows = this.sort(sorted.name);
+    this.totals = view.grandTotals.ofColumns ? this.columns.map((column) => this.totalOf(column)) : [];
+  }
+
+  get rowCount(): number {
+    return this.rows.length + Number(this.hasTotals);
+  }
+  get columnCount(): number {
+    return this.headers.length;
+  }
+  private get hasTotals(): boolean {
+    return this.totals.some((total) => total !== null);
+  }
+
+  rowAt(row: number): GridRow {
+    return { text: this.textAt(row, -1), indent: 0, isTotal: row === this.rows.length };
+  }
+
+  keyAt(row: number): DashboardRow | null {
+    return this.dataAt(row);
+  }
+  rowOf(key: unknown): number {
+    return key ? this.rows.findIndex((row) => this.table.rows[row] === key) : -1;
+  }
+
+  textAt(row: number, column: number): string {
+    if (row === this.rows.length) return this.totals[column + 1] ?? (column < 0 ? 'Total' : '');
+    const { name, write } = this.columns[column + 1]!;
+    if (write) return write(this.table.numbersOf(name)[this.rows[row]!]!);
+    return this.memberAt(row, name) || this.view.blankText;
+  }
+  valueAt(row: number, column: number): string | number | null {
+    const { name, isNumber } = this.columns[column + 1]!;
+    const figure = isNumber && row < this.rows.length ? this.table.numbersOf(name)[this.rows[row]!]! : NaN;
+    return Number.isNaN(figure) ? this.textAt(row, column) || null : figure;
+  }
+  get nameTitles(): string[] {
+    return [this.corner.text];
+  }
+  namesAt(row: number): string[] {
+    return [this.textAt(row, -1)];
+  }
+  isNumber(column: number): boolean {
+    return this.columns[column + 1]?.isNumber ?? false;
+  }
+
+  cellAt(row: number, column: number): CellData {
+    const isTotal = row === this.rows.length;
+    const { uniqueName, name } = this.columns[column + 1]!;
+    return {
+      type: 'value',
+      rowIndex: row,
+      columnIndex: column,
+      label: this.textAt(row, column),
+      hierarchy: isTotal ? undefined : { uniqueName },
+      member: isTotal ? '' : this.memberAt(row, name),
+    };
+  }
+
+  dataAt(row: number): DashboardRow | null {
+    return this.table.rows[this.rows[row] ?? -1] ?? null;
+  }
+  recordsAt(): null {
+    return null;
+  }
+  toggle(): null {
+    return null;
+  }
+
+  private memberAt(row: number, name: string): string {
+    return String(this.table.rows[this.rows[row]!]![name] ?? '');
+  }
+
+  private sort(name: string): Int32Array {
+    const column = this.table.membersOf(name);
+    if (this.view.sorting?.order !== 'desc') return sortByCode(this.rows, column);
+    // Turned before and after, so that rows of one member keep their order.
+    return sortByCode(this.rows.toReversed(), column).reverse();
+  }
+
+  private totalOf({ name, write }: FlatColumn): string | null {
+    if (!write) return null;
+    const values = this.table.numbersOf(name);
+    return write(this.rows.reduce((sum, row) => sum + (values[row]! || 0), 0));
+  }
+}

@@ -1,0 +1,82 @@
+import type { DashboardRow } from '../../../../contract/index.ts';
+import type { ReportView } from './report.ts';
+
+/** A cell of the header. It may span several columns and lines. */
+export interface GridHeader {
+  text: string;
+  column: number;
+  columns: number;
+  line: number;
+  lines: number;
+  /** Undefined when there are no groups below. */
+  isOpen?: boolean;
+  /** The field whose members stand here. */
+  field?: string;
+  /** Set when the rows are sorted by this column. */
+  order?: 'asc' | 'desc';
+  /** The report's view after the header was pressed. */
+  press: () => ReportView;
+}
+
+/** The first cell of a row. */
+export interface GridRow {
+  text: string;
+  /** Steps to the right, for groups in groups. */
+  indent: number;
+  isOpen?: boolean;
+  isTotal: boolean;
+}
+
+/** A cell as the tiles hear of it. */
+export interface CellData {
+  type: 'value' | 'header';
+  rowIndex: number;
+  columnIndex: number;
+  label: string;
+  /** Column of the data: in a grouped grid the field that its row belongs to. None in totals. */
+  hierarchy?: { uniqueName: string };
+  measure?: { uniqueName: string };
+  /** Text of the data that the cell stands for: of a flat grid its own, else that of its row. */
+  member: string;
+}
+
+/** A report laid out in rows and columns. The first column holds the names of the rows and has the number -1. */
+export interface PivotGrid {
+  readonly rowCount: number;
+  readonly columnCount: number;
+  /** Lines of the header. */
+  readonly lineCount: number;
+  readonly headers: readonly GridHeader[];
+  /** Above the first column. */
+  readonly corner: GridHeader;
+  /** Names the figures where no header does. */
+  readonly caption: string;
+  /** What the parts of a row's name are: a group in a group has several. */
+  readonly nameTitles: readonly string[];
+  namesAt(row: number): string[];
+  rowAt(row: number): GridRow;
+  /** Finds a row again in a grid of the same data: `later.rowOf(grid.keyAt(3))`; -1 when it no longer shows. */
+  keyAt(row: number): unknown;
+  rowOf(key: unknown): number;
+  textAt(row: number, column: number): string;
+  /** The same as `textAt`, with figures as numbers; null for an empty cell. */
+  valueAt(row: number, column: number): string | number | null;
+  isNumber(column: number): boolean;
+  cellAt(row: number, column: number): CellData;
+  /** The data that a cell belongs to, by the columns' names: its row, or the members of its groups. Null for totals. */
+  dataAt(row: number, column: number): DashboardRow | null;
+  /** Places of the records behind a figure; null where the grid shows them itself. */
+  recordsAt(row: number, column: number): Int32Array | null;
+  /** The report's view after the group of a row was opened or closed; null for a row without groups. */
+  toggle(row: number): ReportView | null;
+}
+
+const formatOf = (digits: number) =>
+  new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+const [integers, decimals] = [formatOf(0), formatOf(2)];
+
+/** Writes the figures of a column alike: all with two decimals if any has some. */
+export const figureFormat =
+  (hasDecimals: boolean) =>
+  (value: number): string =>
+    Number.isNaN(value) ? '' : (hasDecimals ? decimals : integers).format(value);

@@ -1,0 +1,37 @@
+import { parseDate } from '../../../../base/index.ts';
+
+const collator = new Intl.Collator(undefined, { numeric: true });
+
+/** A number as data sources write it, also with separators for thousands; NaN for all else. */
+export function numberOf(value: unknown): number {
+  if (typeof value === 'number') return value;
+  const text = typeof value === 'string' ? value.trim() : '';
+  if (!text) return NaN;
+  return Number(/^-?\d{1,3}(,\d{2,3})+(\.\d*)?$/.test(text) ? text.replaceAll(',', '') : text);
+}
+
+/** Times of texts in one of the patterns; null when a text is no date in it. */
+function timesOf(texts: readonly string[], patterns: string[]): number[] | null {
+  for (const pattern of patterns)
+    try {
+      return texts.map((text) => (text ? parseDate(text, pattern).getTime() : -Infinity));
+    } catch {
+      // The next pattern may be theirs.
+    }
+  return null;
+}
+
+/**
+ * Compares the texts of a column by their places in the list: numbers by size, days and months by time, all others as
+ * people would sort them.
+ */
+export function compareMembers(texts: readonly string[], dateFormat: string): (one: number, other: number) => number {
+  const isNumeric = texts.every((text) => !text || !Number.isNaN(numberOf(text)));
+  const values = isNumeric
+    ? texts.map((text) => (text ? numberOf(text) : -Infinity))
+    : texts.every((text) => !text || /^\d.*\d$/.test(text))
+      ? timesOf(texts, [dateFormat, 'MM/yyyy'])
+      : null;
+  if (values) return (one, other) => (values[one]! < values[other]! ? -1 : Number(values[one]! > values[other]!));
+  return (one, other) => collator.compare(texts[one]!, texts[other]!);
+}

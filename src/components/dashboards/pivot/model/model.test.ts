@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest';
+import { expandAll, expandField } from './changes.ts';
+import { parseCsv } from './csv.ts';
+import { createGrid, DataTable, filtersOf, selectRows, type MemberFilter, type PivotGrid } from './index.ts';
+import { layoutOf, readReport, writeReport, type PivotReport, type ReportView } from './report.ts';
+
+const rows = [
+  { REGION: 'South', MONTH: '01/2027', ITEM: 'Tea 10', AMOUNT: 100 },
+  { REGION: 'North', MONTH: '12/2026', ITEM: 'Tea 2', AMOUNT: -4 },
+  { REGION: 'North', MONTH: '12/2026', ITEM: 'Tea 10', AMOUNT: -8 },
+  { REGION: 'North', MONTH: '01/2027', ITEM: 'Tea 2', AMOUNT: '1,200' },
+  { REGION: '', MONTH: '01/2027', ITEM: 'Tea 2', AMOUNT: null },
+];
+const table = new DataTable(rows, 'dd/MM/yyyy');
+const field = (uniqueName: string, rest: object = {}) => ({ uniqueName, ...rest });
+
+const viewOf = (report: PivotReport) => readReport({ options: { grid: { type: 'compact' } }, ...report });
+const layOut = (view: ReportView, drillDown: MemberFilter[] = [], data = table) =>
+  createGrid(data, view, selectRows(data, filtersOf(view, drillDown)));
+const gridOf = (report: PivotReport, change = (view: ReportView) => view): PivotGrid => layOut(change(viewOf(report)));
+
+/** The grid as text: its headers by line, then its rows. */
+function textOf(grid: PivotGrid): string[] {
+  const columns = Array.from({ length: grid.columnCount }, (_, column) => column);
+  const lines = Array.from({ length: grid.lineCount }, (_, line) =>
+    grid.headers
+      .filter((header) => header.line === line)
+      .toSorted((one, other) => one.column - other.column)
+      .map(({ text, columns: span }) => text + (span > 1 ? ` (${span})` : ''))
+      .join(' | '),
+  );
+  const body = Array.from({ length: grid.rowCount }, (_, row) => {
+    const { text, indent } = grid.rowAt(row);
+    return [`${'>'.repeat(indent)}${text}`, ...columns.map((column) => grid.textAt(row, column))].join(' | ');
+  });
+  return [...lines, ...body];
+}
+
+const byRegion: PivotReport = { rows: [field('region')], columns: [field('MONTH')], measures: [field('AMOUNT')] };
+const measured = (aggregation: string): PivotReport => ({ ...byRegion, columns: [], measures: [field('AMOUNT', { aggregation })] }); // prettier-ignore
+
+test.each<[string, PivotGrid, string[]]>([
+  ['months stand in their order, and blank members first', gridOf(byRegion), [
+    '12/2026 | 01/2027 | Grand Total', ' |  |  | ', 'North | -12 | 1,200 | 1,188', 'South |  | 100 | 100', 'Grand Total | -12 | 1,300 | 1,288']],
+  ['an average is one of values', gridOf(measured('average')), ['Average of AMOUNT', ' | ', 'North | 396.00', 'South | 100.00', 'Grand Total | 322.00']],
+  ['the largest of negative figures is negative', gridOf({ ...measured('max'), rows: [field('MONTH'), field('ITEM')] }, (view) => expandAll(view, true)), [
+    'Largest of AMOUNT', '12/2026 | -4', '>Tea 2 | -4', '>Tea 10 | -8', '01/2027 | 1,200', '>Tea 2 | 1,200', '>Tea 10 | 100', 'Grand Total | 1,200']],
+  ['only values are counted', gridOf(measured('COUNT')), ['Count of AMOUNT', ' | ', 'North | 3', 'South | 1', 'Grand Total | 4']],
+  ['open columns have a total of their own', gridOf({ ...byRegion, rows: [], columns: [field('REGION', { filter: { members: ['North'] } }), field('MONTH')], measures: [field('AMOUNT', { caption: 'Sales' }), field('ITEM', { aggregation: 'count', caption: 'Lines' })] }, (view) => expandField(view, 'REGION', true)), [
+    'North (6) | Grand Total (2)', '12/2026 (2) | 01/2027 (2) | North Total (2)', 'Sales | Lines | Sales | Lines | Sales | Lines | Sales | Lines',
+    'Total | -12 | 2 | 1,200 | 1 | 1,188 | 3 | 1,188 | 3']],
+  ['totals that are switched off do not show', gridOf({ ...byRegion, options: { grid: { type: 'compact' }, showGrandTotals: 'of' } }), [
+    '12/2026 | 01/2027', ' |  | ', 'North | -12 | 1,200', 'South |  | 100']],
+  ['members in an order of their own', gridOf({ ...measured('sum'), rows: [field('REGION', { sortOrder: ['South'], sort: 'desc' })] }), [
+    'Sum of AMOUNT', 'South | 100', 'North | 1,188', ' | ', 'Grand Total | 1,288']],
+  ['a plain table', gridOf({ ...byRegion, options: {}, columns: [field('MONTH', { caption: 'Month' })] }), [
+    'Month | AMOUNT', 'South | 01/2027 | 100', 'North | 12/2026 | -4', 'North | 12/2026 | -8', 'North | 01/2027 | 1,200', ' | 01/2027 | ', 'Total |  | 1,288']],
+])('%s', (_, grid, lines) => {
+  expect(textOf(grid)).toEqual(lines);
+}); // prettier-ignore
+
+test('a header sorts by its figures, then turns the order, then ends it', () => {
+  const regions = (view: ReportView) => textOf(layOut(view)).slice(1, 4).map((line) => line.split(' | ')[0]); // prettier-ignore
+  const press = (view: ReportView) =>
+    layOut(view)
+      .headers.find(({ text }) => text === '01/2027')!
+      .press();
+  const largestFirst = press(viewOf(byRegion));
+  expect(regions(largestFirst)).toEqual(['North', 'South', '']);
+  expect(regions(press(largestFirst))).toEqual(['South', 'North', '']);
+  expect(regions(press(press(largestFirst)))).toEqual(['', 'North', 'South']);
+});
+
+test('a group that was opened alone stays open when the data changes', () => {
+  const report: PivotReport = { ...byRegion, rows: [field('REGION'), field('ITEM')], columns: [] };
+  const view = layOut(viewOf(report)).toggle(1)!;
+  const later = new DataTable([{ REGION: 'East', ITEM: 'Milk', AMOUNT: 1 }, ...rows], 'dd/MM/yyyy');
+  expect(textOf(layOut(view, [], later))).toEqual([
+    'Sum of AMOUNT',
+    ' | ',
+    'East | 1',
+    'North | 1,188',
+    '>Tea 2 | 1,196',
+    '>Tea 10 | -8',
+    'South | 100',
+    'Grand Total | 1,289',
+  ]);
+});
+
+test('a figure knows its members and its records', () => {
+  const grid = gridOf(byRegion);
+  expect(grid.dataAt(1, 0)).toEqual({ region: 'North', MONTH: '12/2026' });
+  expect([...grid.recordsAt(1, 0)!]).toEqual([1, 2]);
+  expect([...grid.recordsAt(3, 2)!]).toEqual([0, 1, 2, 3, 4]);
+});
+
+test('a filter of a drill-down takes the place of the report’s own', () => {
+  const view = viewOf({ ...byRegion, rows: [field('REGION', { filter: { members: ['South'] } })] });
+  const total = (filters: MemberFilter[]) => textOf(layOut(view, filters)).at(-1);
+  expect(total([])).toBe('Grand Total | 100 | 100');
+  expect(total([{ uniqueName: 'region', members: ['North'] }])).toBe('Grand Total | -12 | 1,200 | 1,188');
+  expect(total([{ uniqueName: 'CITY', members: ['Leeds'] }])).toBe('Grand Total | 100 | 100');
+});
+
+test('a stored report keeps what this version does not know, but not its rows', () => {
+  const report = {
+    dataSource: { dataSourceType: 'json', data: rows, mapping: 1 },
+    options: { grid: { type: 'classic', showFilter: false }, drillThrough: true },
+    slice: {
+      rows: [field('REGION', { own: 1 })],
+      columns: [field('[Measures]')],
+      measures: [field('AMOUNT')],
+      more: 2,
+    },
+    conditions: [3],
+  } as PivotReport;
+  const view = readReport(report);
+  const changed = writeReport(report, { ...view, columns: [field('MONTH')], viewType: 'charts' });
+  expect(layoutOf(changed)).toMatchObject({
+    dataSource: { dataSourceType: 'json', mapping: 1 },
+    options: { viewType: 'charts', grid: { type: 'classic', showFilter: false }, drillThrough: true },
+    slice: { rows: [field('REGION', { own: 1 })], columns: [field('MONTH'), field('[Measures]')], more: 2 },
+    conditions: [3],
+  });
+  expect(layoutOf(changed).dataSource).not.toHaveProperty('data');
+  expect(readReport(JSON.parse(JSON.stringify(layoutOf(changed))) as PivotReport)).toEqual(readReport(changed));
+  expect(layoutOf({ dataSource: { dataSourceType: 'csv', filename: 'a.csv' } }).dataSource!.filename).toBe('');
+});
+
+test.each([
+  ['quotes, separators and line ends', 'A,B\r\n"x, ""y""\nz",2\r\n\r\n,3', [{ A: 'x, "y"\nz', B: '2' }, { A: '', B: '3' }]],
+  ['semicolons', '\uFEFFA;B\n1,5;', [{ A: '1,5', B: '' }]],
+])('a file with %s', (_, text, expected) => {
+  expect(parseCsv(text)).toEqual(expected);
+}); // prettier-ignore

@@ -1,0 +1,273 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import type { Subscription } from 'rxjs';
+import { messageOf, plainAlert, whileBusy } from '../../../../base/index.ts';
+import { openOverlay } from '../../../core/open-overlay.ts';
+import { userName } from '../../../core/page.ts';
+import { ExploreReportStore, type LayoutsAnswer, type ReportLayout } from '../../engine/explore-reports.ts';
+import type { TileData } from '../../engine/tile-kind.ts';
+import { layoutOf, readReport, type PivotReport } from '../model/report.ts';
+import type { PivotView } from '../view/pivot-view.ts';
+import { PivotComponent } from '../view/pivot.ts';
+import type { PivotToolbar } from '../view/toolbar.ts';
+import { layoutIdOf, PivotLayoutDialogComponent, type LayoutDialogData } from './layout-dialog.ts';
+import { chartReportOf, dataSourceOf, gridReportOf, reportFilters } from './reports.ts';
+import { selectedLayout } from './selected-layout.ts';
+
+const tabs = {
+  expandAll: 'fm-tab-expand-all',
+  collapseAll: 'fm-tab-collapse-all',
+  expand: 'fm-tab-expand',
+  collapse: 'fm-tab-collapse',
+};
+
+const isEmpty = (answer: object | '' | null) => !answer || !Object.keys(answer).length;
+
+/** A report of a tile's rows that its user can change, keep under a name and open again. */
+@Component({
+  selector: 'fm-component',
+  imports: [PivotComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  template: `
+    <qv-pivot
+      id="fm-comp-view"
+      [style.width.px]="elWidth() || null"
+      [label]="reportData().title ?? ''"
+      [height]="reportData().height"
+      [hasToolbar]="true"
+      (beforeToolbarCreated)="customizeToolbar($event)"
+      (pivotReady)="myLayouts(reportName())"
+      (reportComplete)="onReportComplete()"
+      (reportChange)="isSettled = true"
+    >
+      Datagrid will appear here
+    </qv-pivot>
+  `,
+})
+export class FmComponent {
+  readonly reportData = input.required<TileData>();
+  /** Room for the tile, in pixels. */
+  readonly elWidth = input(0);
+  /** Layouts are stored under it. */
+  readonly reportName = input.required<string>();
+
+  private readonly store = inject(ExploreReportStore);
+  private readonly component = viewChild.required(PivotComponent);
+  private get pivot(): PivotView {
+    return this.component();
+  }
+
+  /** The report of a layout, once one was applied. */
+  private reportConfig: PivotReport | null = null;
+  private reportLoaded = false;
+  /** The user has seen to the report on screen: layouts that the server tells later don't take its place. */
+  protected isSettled = false;
+  private readonly layoutReportData = signal<LayoutsAnswer | null>(null);
+  /** Id and name of the layout on screen. */
+  private readonly selectedLayout = signal('');
+  private prefName = '';
+  private expanded = false;
+  private expandedAll = false;
+  private myLayoutSubscription: Subscription | undefined;
+  private reportSubscription: Subscription | undefined;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      this.myLayoutSubscription?.unsubscribe();
+      this.reportSubscription?.unsubscribe();
+    });
+    // New data come into the report as it stands on screen.
+    effect(() => {
+      this.reportData();
+      untracked(() => this.reportLoaded && this.setReport({ ...this.pivot.getReport(), dataSource: this.getCurrentDataSource() })); // prettier-ignore
+    });
+  }
+
+  protected customizeToolbar(toolbar: PivotToolbar): void {
+    const { icons, getTabs } = toolbar;
+    toolbar.getTabs = () => {
+      const all = getTabs();
+      all[1] = { id: 'fm-tab-open', title: 'Open', icon: icons.open, handler: () => void this.tabOpenHandler() };
+      all[2] = { id: 'fm-tab-save', title: 'Save', icon: icons.save, handler: () => void this.tabHandler() };
+      all[13] = { id: tabs.expandAll, title: 'Expand All', icon: icons.expandAll, handler: () => this.expandAll() };
+      all[14] = { id: tabs.collapseAll, title: 'Collapse All', icon: icons.collapseAll, handler: () => this.collapseAllData() }; // prettier-ignore
+      all[15] = { id: tabs.expand, title: 'Expand', icon: icons.expand, handler: () => this.expand() };
+      all[16] = { id: tabs.collapse, title: 'Collapse', icon: icons.collapse, handler: () => this.collapseData() };
+      return all;
+    };
+    this.hideToolbar();
+    setTimeout(() => this.onReportChange(), 200);
+  }
+
+  private getCurrentDataSource = () => dataSourceOf(this.reportData());
+
+  /** Shows the layout that was applied, or else the report of the tile. */
+  protected onReportComplete(): void {
+    const tile = this.reportData();
+    const report = this.reportConfig
+      ? { ...this.reportConfig, dataSource: this.getCurrentDataSource() }
+      : tile.viewType === 'charts'
+        ? chartReportOf(tile)
+        : gridReportOf(tile);
+    if (this.reportLoaded && this.pivot.getReport()) {
+      this.pivot.off('reportcomplete');
+      this.setReport(report);
+    }
+    this.onReportChange();
+  }
+  /** The filters of a drill-down stay, whichever report is set. */
+  private setReport(report: PivotReport): void {
+    this.pivot.setReport(report);
+    for (const { uniqueName, filter } of reportFilters(this.reportData().filterInfo))
+      this.pivot.setFilter(uniqueName, filter.members);
+  }
+
+  private applyReport({ objName, prefName, userId }: ReportLayout, report: PivotReport): void {
+    this.selectedLayout.set(layoutIdOf({ objName, prefName, userId }));
+    this.prefName = prefName;
+    this.reportConfig = report;
+    this.expanded = this.expandedAll = readReport(report).expands.fields.length > 0;
+    this.isSettled = true;
+    this.onReportComplete();
+  }
+
+  /**
+   * Begins with the layout that the user opened last, or else with his first one. The list may come from the device at
+   * first and from the server later; then it only counts for the dialogs.
+   */
+  protected async myLayouts(reportName: string): Promise<void> {
+    const last = await selectedLayout.find(reportName);
+    if (last) {
+      this.selectedLayout.set(last.layoutID);
+      this.prefName = last.layoutName;
+      this.reportConfig = last.layoutConfig;
+      this.isSettled = true;
+    }
+    this.myLayoutSubscription = this.store.getAllLayoutByObject(reportName, false).subscribe((answer) => {
+      const isFirst = !this.reportLoaded;
+      this.reportLoaded = true;
+      if (!isEmpty(answer)) this.layoutReportData.set(answer as LayoutsAnswer);
+      const layout = this.myLayout()[0];
+      if (layout && !this.isSettled) this.applyReport(layout, layout.prefValue as PivotReport);
+      else if (isFirst) this.onReportComplete();
+    });
+    // Another device may have saved layouts since.
+    if (this.layoutReportData()) this.store.getAllLayoutByObject(reportName, true);
+  }
+  private myLayout = (): ReportLayout[] => this.layoutReportData()?.allLayoutPref?.MY_LAYOUT ?? [];
+
+  private ask<Result>(title: string, data: () => LayoutDialogData): Promise<Result | undefined> {
+    const inputs = { data: computed(data) };
+    return openOverlay<Result>(PivotLayoutDialogComponent, { title, inputs, width: '360px' }).closed;
+  }
+
+  protected async tabOpenHandler(): Promise<void> {
+    const layout = await this.ask<ReportLayout>('Open', () => ({
+      template: 'OPEN_DIALOG',
+      layoutReport: this.layoutReportData(),
+      selectedLayout: this.selectedLayout(),
+    }));
+    await this.forgetDeleted();
+    if (layout) this.fetchReport(layout);
+  }
+
+  /** A layout that was deleted does not come back with the tile. */
+  private async forgetDeleted(): Promise<void> {
+    const last = await selectedLayout.find(this.reportName());
+    if (last && !this.myLayout().some((layout) => layoutIdOf(layout) === last.layoutID))
+      await selectedLayout.forget(this.reportName());
+  }
+
+  /** The first answer may be an empty one, until the server's comes. */
+  private fetchReport(layout: ReportLayout): void {
+    const { userId, prefName } = layout;
+    this.reportSubscription?.unsubscribe();
+    this.reportSubscription = this.store.getExploreReport(userId, this.reportName(), prefName).subscribe((answer) => {
+      if (answer === '') return plainAlert(`The layout "${prefName}" cannot be opened now.`);
+      if (isEmpty(answer)) return;
+      this.applyReport(layout, answer as PivotReport);
+      const [layoutID, layoutConfig] = [layoutIdOf(layout), answer as PivotReport];
+      void selectedLayout.keep(this.reportName(), { layoutID, layoutName: prefName, layoutConfig });
+    });
+  }
+
+  protected async tabHandler(): Promise<void> {
+    const name = await this.ask<string>('Save', () => ({
+      template: 'SAVE_DIALOG',
+      reportName: this.prefName,
+      layoutReport: this.layoutReportData(),
+    }));
+    const report = this.pivot.getReport();
+    if (name && report) await this.saveReportInCache(this.reportName(), name, layoutOf(report));
+  }
+
+  /** What shows stays as it is. The next time the tile begins with its first layout. */
+  private async saveReportInCache(reportName: string, layoutName: string, report: PivotReport): Promise<void> {
+    this.isSettled = true;
+    this.reportSubscription?.unsubscribe();
+    try {
+      await whileBusy(() => this.store.saveExploreReport(reportName, layoutName, report), 'Saving');
+    } catch (error) {
+      return plainAlert(`The layout is not saved. ${messageOf(error)}`);
+    }
+    await selectedLayout.forget(reportName);
+    this.prefName = layoutName;
+    this.selectedLayout.set(reportName + layoutName + userName());
+  }
+
+  private expandAll(): void {
+    this.expanded = this.expandedAll = true;
+    this.pivot.expandAllData();
+    this.onReportChange();
+  }
+  private collapseAllData(): void {
+    this.expanded = this.expandedAll = false;
+    this.pivot.collapseAllData();
+    this.onReportChange();
+  }
+  private expand(): void {
+    const field = this.pivot.getSelectedCell()?.hierarchy;
+    if (!field) return;
+    this.expanded = true;
+    this.pivot.expandData(field.uniqueName);
+    this.onReportChange();
+  }
+  private collapseData(): void {
+    const field = this.pivot.getSelectedCell()?.hierarchy;
+    if (!field) return;
+    this.expanded = false;
+    this.pivot.collapseData(field.uniqueName);
+    this.onReportChange();
+  }
+
+  protected onReportChange(): void {
+    setTimeout(() => {
+      const options = this.pivot.getOptions();
+      if (!options || options.viewType === 'charts' || (options.grid?.type ?? 'flat') === 'flat')
+        return this.hideToolbar();
+      this.showExpandCollapseAllToolbar();
+      this.showExpandCollapseToolBar();
+    }, 700);
+  }
+  private showExpandCollapseAllToolbar(): void {
+    this.pivot.showTab(tabs.expandAll, !this.expandedAll);
+    this.pivot.showTab(tabs.collapseAll, this.expandedAll);
+  }
+  private showExpandCollapseToolBar(): void {
+    this.pivot.showTab(tabs.expand, !this.expanded);
+    this.pivot.showTab(tabs.collapse, this.expanded);
+  }
+  private hideToolbar(): void {
+    for (const id of Object.values(tabs)) this.pivot.showTab(id, false);
+  }
+}

@@ -1,0 +1,78 @@
+import { Directive, output, signal } from '@angular/core';
+import { messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
+import { columnGroups, type DashboardRow, type TileColumnGroup } from '../../../../contract/index.ts';
+import { page } from '../../../core/page.ts';
+import type { DrillDownEvent } from '../../engine/tile-kind.ts';
+import type { CellData } from '../model/grid.ts';
+import type { CellBuilder } from '../view/grid-view.ts';
+import { fileNameOf } from '../view/spreadsheet.ts';
+import { ReportTile } from './report-tile.ts';
+import { gridReportOf } from './reports.ts';
+
+/** Time in which the pressed row shows before another tile takes its place. */
+const drillDownDelay = 200;
+const exportDelay = 2000;
+
+/** A tile that shows its rows as a grid. Cells of linked columns open other tiles. */
+@Directive()
+export abstract class GridTile extends ReportTile {
+  protected abstract readonly buttonClass: string;
+  readonly onDrillDown = output<DrillDownEvent>();
+  /** The row that was pressed; null for totals. */
+  readonly onRowSelect = output<DashboardRow | null>();
+
+  protected readonly createReport = gridReportOf;
+  protected readonly selectedRowIndex = signal<number | null>(null);
+  protected readonly isExporting = signal(false);
+  protected readonly showExport = signal(false);
+
+  /** In a grouped grid a figure belongs to its measure and to the field of its row; either may be linked. */
+  private linkOf({ type, hierarchy, measure }: CellData): TileColumnGroup | undefined {
+    if (type !== 'value' || !hierarchy) return undefined;
+    const names = [hierarchy, measure].map((column) => column?.uniqueName.toUpperCase());
+    return columnGroups(this.reportData()).find(
+      ({ id, link_metadata }) => link_metadata && names.includes(id.toUpperCase()),
+    );
+  }
+
+  protected readonly customizeCellFunc = (cell: CellBuilder, data: CellData): void => {
+    cell.isLink = Boolean(this.linkOf(data));
+    if (data.rowIndex === this.selectedRowIndex()) cell.classes.add('highlight-cell');
+    else if (data.type === 'value') cell.classes.add(data.rowIndex % 2 ? 'alter2' : 'alter1');
+  };
+
+  protected onCellClick(cell: CellData): void {
+    const row = this.pivot.getData(cell);
+    this.selectedRowIndex.set(cell.rowIndex);
+    this.onRowSelect.emit(row);
+    const link = this.linkOf(cell);
+    if (!link || !row) return;
+    const event = {
+      column: cell.hierarchy!.uniqueName,
+      value: cell.member,
+      linkMetadata: link.link_metadata,
+      link_columns: link.link_columns.join(','),
+      rowData: Object.fromEntries(Object.entries(row).map(([name, value]) => [name.trim().toLowerCase(), value])),
+    };
+    this.later('drill-down', drillDownDelay, () => this.onDrillDown.emit(event));
+  }
+
+  protected exportToExcel(): void {
+    const options = {
+      filename: fileNameOf(this.reportData().title ?? ''),
+      destinationType: 'file',
+      excelSheetName: 'Report',
+      showFilters: true,
+    } as const;
+    this.isExporting.set(true);
+    this.later('export', exportDelay, () => {
+      this.pivot
+        .exportTo('excel', options, (result) => void page.exportToFile(result))
+        .catch((error: unknown) => {
+          writeLog(`Exception in exportToExcel: ${messageOf(error)}`);
+          plainAlert(`The report is not exported. ${messageOf(error)}`);
+        })
+        .finally(() => this.isExporting.set(false));
+    });
+  }
+}

@@ -1,0 +1,172 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { mdiCheck, mdiDelete } from '@mdi/js';
+import { filter } from 'rxjs';
+import { messageOf, plainAlert, whileBusy } from '../../../../base/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { OpenOverlay } from '../../../core/open-overlay.ts';
+import { AlertDialogService } from '../../../kit/alert-dialog.ts';
+import { ExploreReportStore, type LayoutsAnswer, type ReportLayout } from '../../engine/explore-reports.ts';
+
+export const layoutIdOf = ({ objName, prefName, userId }: Omit<ReportLayout, 'prefValue'>): string =>
+  objName + prefName + userId;
+
+export interface LayoutDialogData {
+  template: 'SAVE_DIALOG' | 'OPEN_DIALOG';
+  /** Name that a layout to be saved begins with. */
+  reportName?: string;
+  layoutReport: LayoutsAnswer | null;
+  /** Id of the layout that shows. */
+  selectedLayout?: string;
+}
+
+/** Asks for the name of a layout to be saved, or lets the user choose one to open. Closes with the name or the layout. */
+@Component({
+  selector: 'qv-pivot-layout-dialog',
+  imports: [IconComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      gap: var(--space-3);
+      padding: var(--space-4);
+    }
+    input {
+      box-sizing: border-box;
+      width: 100%;
+      min-height: 44px;
+      padding: 0 var(--space-2);
+      border: 1px solid var(--line);
+      border-radius: 8px;
+      font-size: var(--text-field);
+    }
+    ul {
+      margin: 0;
+      padding: 0;
+      list-style: none;
+    }
+    li {
+      display: flex;
+      align-items: center;
+      border-bottom: 1px solid var(--line);
+    }
+    .qv-layout {
+      display: flex;
+      flex: 1;
+      align-items: center;
+      gap: var(--space-2);
+      min-width: 0;
+      min-height: 48px;
+      padding: 0 var(--space-2);
+      border: 0;
+      background: none;
+      overflow-wrap: anywhere;
+      text-align: start;
+      cursor: pointer;
+    }
+    .qv-layout > span {
+      flex: 1;
+      min-width: 0;
+    }
+    .qv-layout:hover {
+      background: var(--hovered);
+    }
+    .qv-layout-buttons {
+      display: flex;
+      justify-content: flex-end;
+      gap: var(--space-2);
+    }
+    .qv-layout-cancel {
+      min-height: 44px;
+      padding: 0 var(--space-3);
+      border: 0;
+      border-radius: 8px;
+      color: var(--action);
+      background: none;
+      cursor: pointer;
+    }
+  `,
+  template: `
+    @if (data().template === 'SAVE_DIALOG') {
+      <form (submit)="$event.preventDefault(); save()">
+        <label>
+          Name
+          <input autofocus maxlength="60" [value]="name()" (input)="name.set($any($event.target).value)" />
+        </label>
+        @if (isKnown()) {
+          <p role="status">Replaces the layout of this name.</p>
+        }
+        <div class="qv-layout-buttons">
+          <button type="button" class="qv-layout-cancel" (click)="overlay.close()">Cancel</button>
+          <button class="qv-main-button" [disabled]="!name().trim()">Save</button>
+        </div>
+      </form>
+    } @else {
+      @if (isEmptyLayout()) {
+        <p class="qv-message">No layouts available</p>
+      } @else {
+        <ul>
+          @for (layout of layoutData(); track layout.prefName) {
+            <li>
+              <button
+                type="button"
+                class="qv-layout"
+                [attr.aria-current]="isSelected(layout) || null"
+                (click)="overlay.close(layout)"
+              >
+                <span>{{ layout.prefName }}</span>
+                @if (isSelected(layout)) {
+                  <qv-icon [path]="check" />
+                }
+              </button>
+              <button
+                type="button"
+                class="qv-icon-button"
+                [attr.aria-label]="'Delete ' + layout.prefName"
+                (click)="ondelete(layout.objName, layout.prefName)"
+              >
+                <qv-icon [path]="bin" />
+              </button>
+            </li>
+          }
+        </ul>
+      }
+      <div class="qv-layout-buttons">
+        <button type="button" class="qv-layout-cancel" (click)="overlay.close()">Cancel</button>
+      </div>
+    }
+  `,
+})
+export class PivotLayoutDialogComponent {
+  readonly data = input.required<LayoutDialogData>();
+  protected readonly overlay = inject<OpenOverlay<string | ReportLayout>>(OpenOverlay);
+  protected readonly check = mdiCheck;
+  protected readonly bin = mdiDelete;
+  private readonly store = inject(ExploreReportStore);
+  private readonly questions = inject(AlertDialogService);
+
+  protected readonly layoutData = computed(() => this.data().layoutReport?.allLayoutPref?.MY_LAYOUT ?? []);
+  protected readonly isEmptyLayout = computed(() => !this.layoutData().length);
+  protected readonly name = linkedSignal(() => this.data().reportName ?? '');
+  protected readonly isKnown = computed(() =>
+    this.layoutData().some(({ prefName }) => prefName === this.name().trim()),
+  );
+  protected isSelected = (layout: ReportLayout): boolean => layoutIdOf(layout) === this.data().selectedLayout;
+
+  protected save(): void {
+    const name = this.name().trim();
+    if (name) this.overlay.close(name);
+  }
+
+  /** The list follows when the server has deleted it. */
+  protected ondelete(objName: string, prefName: string): void {
+    this.questions
+      .confirm('Delete', `Delete the layout "${prefName}"?`)
+      .pipe(filter((answer) => answer === 'YES'))
+      .subscribe(() => {
+        whileBusy(() => this.store.deleteExploreReport(objName, prefName)).catch((error: unknown) =>
+          plainAlert(messageOf(error)),
+        );
+      });
+  }
+}

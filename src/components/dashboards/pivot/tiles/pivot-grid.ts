@@ -1,0 +1,16 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import type { TileData } from '../../engine/tile-kind.ts';
+import { PivotComponent } from '../view/pivot.ts';
+import { GridTile } from './grid-tile.ts';
+
+@Component({
+  selector: 'pivot-grid',
+  imports: [PivotComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './grid-tile.html',
+  styleUrl: './grid-tile.css',
+})
+export class PivotGridComponent extends GridTile {
+  readonly reportData = input.required<TileData>();
+  protected readonly buttonClass = 'pgrid-button';
+}

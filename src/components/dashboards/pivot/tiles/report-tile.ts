@@ -1,0 +1,49 @@
+import { DestroyRef, Directive, effect, inject, input, untracked, viewChild, type Signal } from '@angular/core';
+import type { TileData } from '../../engine/tile-kind.ts';
+import type { PivotReport } from '../model/report.ts';
+import type { PivotView } from '../view/pivot-view.ts';
+import { PivotComponent } from '../view/pivot.ts';
+import { reportFilters, type ReportFilter } from './reports.ts';
+
+/** A tile that shows a report of its rows, narrowed to what it was opened from. */
+@Directive()
+export abstract class ReportTile {
+  abstract readonly reportData: Signal<TileData>;
+  protected abstract createReport(tile: TileData): PivotReport;
+  /** Room for the tile, in pixels. */
+  readonly elWidth = input(0);
+
+  private readonly component = viewChild.required(PivotComponent);
+  protected get pivot(): PivotView {
+    return this.component();
+  }
+  private isReady = false;
+  private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.timers.forEach((timer) => clearTimeout(timer)));
+    // New data come into the report as the user has left it.
+    effect(() => {
+      const { dataSource } = this.createReport(this.reportData());
+      untracked(() => this.isReady && this.setReport({ ...this.pivot.getReport(), dataSource }));
+    });
+  }
+
+  protected onPivotReady(): void {
+    this.isReady = true;
+    this.setReport(this.createReport(this.reportData()));
+  }
+  private setReport(report: PivotReport): void {
+    for (const { uniqueName, filter } of this.getReportFilters()) this.pivot.setFilter(uniqueName, filter.members);
+    this.pivot.setReport(report);
+  }
+  protected getReportFilters(): ReportFilter[] {
+    return reportFilters(this.reportData().filterInfo);
+  }
+
+  /** Runs a task later, unless the tile has gone or the same was asked for again. */
+  protected later(name: string, delay: number, task: () => void): void {
+    clearTimeout(this.timers.get(name));
+    this.timers.set(name, setTimeout(task, delay));
+  }
+}

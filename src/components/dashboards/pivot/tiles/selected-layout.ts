@@ -1,0 +1,26 @@
+import { messageOf, writeLog } from '../../../../base/index.ts';
+import { page } from '../../../core/page.ts';
+import type { PivotReport } from '../model/report.ts';
+
+/** The layout of a report that its user opened last. */
+export interface SelectedLayout {
+  layoutID: string;
+  layoutName: string;
+  layoutConfig: PivotReport;
+}
+
+const keyOf = (reportName: string) => `${reportName}_selected_layout`;
+
+/** Keeps it on the device, for each user. Without room there, the tile begins with its first layout next time. */
+export const selectedLayout = {
+  find: (reportName: string): Promise<SelectedLayout | null> =>
+    page.findWork<SelectedLayout>(keyOf(reportName)).catch((error: unknown) => {
+      writeLog(`The last layout of ${reportName} is not found: ${messageOf(error)}`);
+      return null;
+    }),
+  keep: (reportName: string, layout: SelectedLayout): Promise<void> =>
+    page
+      .keepWork(keyOf(reportName), layout)
+      .catch((error: unknown) => writeLog(`The layout of ${reportName} is not kept: ${messageOf(error)}`)),
+  forget: (reportName: string): Promise<void> => page.dropWork(keyOf(reportName)),
+};

@@ -1,0 +1,118 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { messageOf } from '../../../../base/index.ts';
+import { chartColour, ChartView, type ChartKind, type ChartSeries, type Drawing } from '../../../../media/index.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import type { GroupedGrid } from '../model/grouped-grid.ts';
+
+/** The group that a mark of a chart stands for. */
+export interface ChartBar {
+  /** Member of the first field. */
+  member: string;
+  label: string;
+  value: unknown;
+}
+
+/** Types of charts as reports name them; all others are bars. */
+const kinds: Record<string, ChartKind> = {
+  bar_h: 'horizontalBar',
+  line: 'line',
+  pie: 'pie',
+  doughnut: 'doughnut',
+};
+
+/** Bars for the first series; the others are lines with a scale of their own. */
+function addLines(drawing: Drawing): Drawing {
+  if (drawing.series.length < 2) return drawing;
+  const line = (place: number) => {
+    const colour = chartColour(place);
+    return { type: 'line', yAxisID: 'y1', order: -1, backgroundColor: colour, borderColor: colour, borderWidth: 2 };
+  };
+  const scale = { position: 'right', beginAtZero: true, grid: { drawOnChartArea: false } } as const;
+  return {
+    ...drawing,
+    series: drawing.series.map((one, place) => (place ? ({ ...one, ...line(place) } as ChartSeries) : one)),
+    options: { scales: { y1: scale } },
+  };
+}
+
+/** Draws the groups of a report as they show: open ones by their parts. */
+@Component({
+  selector: 'qv-pivot-chart',
+  imports: [MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      height: 300px;
+    }
+    .qv-pivot-chart {
+      height: 100%;
+    }
+  `,
+  template: `
+    <qv-message [failure]="failure()" (retry)="retries.set(retries() + 1)" />
+    <div #place class="qv-pivot-chart" [hidden]="failure()"></div>
+  `,
+})
+export class PivotChartComponent {
+  readonly groups = input.required<GroupedGrid>();
+  readonly type = input('bar');
+  readonly label = input('');
+  /** Marks are buttons. */
+  readonly isLinked = input(false);
+  readonly barClick = output<ChartBar>();
+
+  protected readonly failure = signal('');
+  protected readonly retries = signal(0);
+  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private view: ChartView | undefined;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.view?.dispose());
+    effect(() => {
+      this.retries();
+      void this.draw(this.drawingOf(this.groups(), this.type()));
+    });
+  }
+
+  private drawingOf(groups: GroupedGrid, type: string): Drawing {
+    const { labels, members, series } = groups.chart();
+    const drawing: Drawing = {
+      kind: kinds[type] ?? 'bar',
+      title: this.label(),
+      labels,
+      // What has no figure leaves a gap.
+      series: series.map(({ name, values }) => ({
+        label: name,
+        data: values.map((value) => (Number.isNaN(value) ? null : value)),
+      })),
+      stacked: type === 'bar_stack',
+    };
+    if (this.isLinked())
+      drawing.onSelect = ({ index, label, value }) => this.barClick.emit({ member: members[index]!, label, value });
+    // A pie has room for one series.
+    if (drawing.kind === 'pie' || drawing.kind === 'doughnut') drawing.series.splice(1);
+    return type === 'bar_line' ? addLines(drawing) : drawing;
+  }
+
+  private async draw(drawing: Drawing): Promise<void> {
+    this.view ??= new ChartView(this.place().nativeElement);
+    try {
+      await this.view.draw(drawing);
+      this.failure.set('');
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+  }
+}

@@ -1,0 +1,127 @@
+import { CdkDrag, CdkDragHandle, CdkDropList, CdkDropListGroup, type CdkDragDrop } from '@angular/cdk/drag-drop';
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal } from '@angular/core';
+import { mdiDragVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
+import { IconComponent } from '../../../core/icon.ts';
+import { openOverlay, OpenOverlay } from '../../../core/open-overlay.ts';
+import { calculationOf, calculations } from '../model/figures.ts';
+import type { ReportField, ReportMeasure, ReportView } from '../model/report.ts';
+import type { DataTable } from '../model/table.ts';
+import { PivotFilterComponent } from './filter-dialog.ts';
+
+type Area = 'rows' | 'columns' | 'measures' | 'filters';
+interface AreaSettings {
+  area: Area;
+  title: string;
+}
+
+const groupedAreas: AreaSettings[] = [
+  { area: 'rows', title: 'Rows' },
+  { area: 'columns', title: 'Columns' },
+  { area: 'measures', title: 'Values' },
+  { area: 'filters', title: 'Not shown' },
+];
+const flatAreas: AreaSettings[] = [
+  { area: 'columns', title: 'Columns' },
+  { area: 'measures', title: 'Columns with a total' },
+  { area: 'filters', title: 'Not shown' },
+];
+
+type Draft = Record<Area, ReportField[]>;
+
+/** All columns of the data, each in its area. A plain table has no rows to group by, and begins with all columns. */
+function draftOf(table: DataTable, { gridType, rows, columns, measures, filters }: ReportView): Draft {
+  const used = [...rows, ...columns, ...measures];
+  const isUsed = (name: string) => used.some(({ uniqueName }) => uniqueName.toUpperCase() === name.toUpperCase());
+  const others = table.names
+    .filter((name) => !isUsed(name))
+    .map((name) => filters.find(({ uniqueName }) => uniqueName === name) ?? { uniqueName: name });
+  if (gridType !== 'flat') return { rows, columns, measures, filters: others };
+  return used.length
+    ? { rows: [], columns: [...rows, ...columns], measures, filters: others }
+    : { rows: [], columns: others, measures: [], filters: [] };
+}
+
+const calculated = new RegExp(`^(${Object.values(calculations).map(({ title }) => title).join('|')}) of `); // prettier-ignore
+
+/** Places the fields of a report: each has a list of the areas, a handle to drag it by, and a filter or calculation. */
+@Component({
+  selector: 'qv-pivot-fields',
+  imports: [CdkDrag, CdkDragHandle, CdkDropList, CdkDropListGroup, IconComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './fields-dialog.css',
+  templateUrl: './fields-dialog.html',
+})
+export class PivotFieldsComponent {
+  readonly view = input.required<ReportView>();
+  readonly table = input.required<DataTable>();
+  private readonly overlay = inject<OpenOverlay<ReportView>>(OpenOverlay);
+
+  protected readonly handle = mdiDragVertical;
+  protected readonly filterIcon = { on: mdiFilter, off: mdiFilterOutline };
+  protected readonly calculations = Object.entries(calculations).map(([name, { title }]) => ({ name, title }));
+  protected readonly calculationOf = calculationOf;
+  protected readonly areas = () => (this.view().gridType === 'flat' ? flatAreas : groupedAreas);
+  protected readonly draft = linkedSignal(() => draftOf(this.table(), this.view()));
+
+  protected captionOf(field: ReportField): string {
+    return field.caption ?? this.view().captions[field.uniqueName] ?? field.uniqueName;
+  }
+  protected hasFilter = ({ filter }: ReportField): boolean => Boolean(filter?.members.length);
+
+  protected drop({ previousContainer, container, previousIndex, currentIndex }: CdkDragDrop<Area>): void {
+    this.move(previousContainer.data, previousIndex, container.data, currentIndex);
+  }
+
+  protected move(from: Area, place: number, to: Area, at = this.draft()[to].length): void {
+    this.draft.update((draft) => {
+      const next = { ...draft, [from]: draft[from].filter((_, index) => index !== place) };
+      const moved = this.suited(draft[from][place]!, from, to);
+      return { ...next, [to]: next[to].toSpliced(at, 0, moved) };
+    });
+  }
+  protected moveByKey(event: KeyboardEvent, area: Area, place: number): void {
+    const to = place + ({ ArrowUp: -1, ArrowDown: 1 }[event.key] ?? 0);
+    if (to === place || !this.draft()[area][to]) return;
+    event.preventDefault();
+    const button = event.target as HTMLElement;
+    this.move(area, place, area, to);
+    // Its row may be moved by taking it out of the page.
+    setTimeout(() => button.focus());
+  }
+
+  /** Texts cannot be added up, so that a value begins as their count. */
+  private suited(field: ReportField, from: Area, to: Area): ReportField {
+    if (from === to || this.view().gridType === 'flat') return field;
+    const name = this.table().find(field.uniqueName) ?? '';
+    if (to === 'measures') return this.calculate(field, this.table().isNumeric(name) ? 'sum' : 'count');
+    if (from !== 'measures') return field;
+    const { aggregation: _, ...plain } = field as ReportMeasure;
+    return { ...plain, caption: plain.caption?.replace(calculated, '') };
+  }
+  private calculate(field: ReportMeasure, aggregation: string): ReportMeasure {
+    const caption = `${calculations[aggregation]!.title} of ${this.captionOf(field).replace(calculated, '')}`;
+    return { ...field, aggregation, caption };
+  }
+
+  private replace(area: Area, place: number, field: ReportField): void {
+    this.draft.update((draft) => ({ ...draft, [area]: draft[area].with(place, field) }));
+  }
+  protected setCalculation(place: number, aggregation: string): void {
+    this.replace('measures', place, this.calculate(this.draft().measures[place]!, aggregation));
+  }
+
+  protected async filter(area: Area, place: number): Promise<void> {
+    const field = this.draft()[area][place]!;
+    const members = this.table().membersOf(this.table().find(field.uniqueName)!).texts;
+    const changed = await openOverlay<ReportField>(PivotFilterComponent, {
+      title: this.captionOf(field),
+      inputs: { field, members },
+    }).closed;
+    if (changed) this.replace(area, place, changed);
+  }
+
+  protected finish(): void {
+    const { filters, ...areas } = this.draft();
+    this.overlay.close({ ...this.view(), ...areas, filters: filters.filter(this.hasFilter) });
+  }
+}

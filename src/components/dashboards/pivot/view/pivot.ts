@@ -1,0 +1,283 @@
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { messageOf, whileBusy } from '../../../../base/index.ts';
+import type { DashboardRow } from '../../../../contract/index.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import { openOverlay } from '../../../core/open-overlay.ts';
+import { page } from '../../../core/page.ts';
+import { DashboardService } from '../../engine/dashboard-service.ts';
+import { expandAll, expandField } from '../model/changes.ts';
+import { calculationOf } from '../model/figures.ts';
+import type { CellData } from '../model/grid.ts';
+import { createGrid, createGroups, DataTable, filtersOf, selectRows, type MemberFilter } from '../model/index.ts';
+import { readReport, writeReport, type PivotReport, type ReportOptions, type ReportView } from '../model/report.ts';
+import { PivotChartComponent, type ChartBar } from './chart-view.ts';
+import { PivotFieldsComponent } from './fields-dialog.ts';
+import { GridViewComponent, type CellHook } from './grid-view.ts';
+import type { PivotView } from './pivot-view.ts';
+import { readFile } from './source.ts';
+import { RecordsComponent } from './records.ts';
+import { exportGrid, fileNameOf, type ExportOptions, type ExportResult } from './spreadsheet.ts';
+import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab } from './toolbar.ts';
+
+/** Shows a report as a grid or a chart. What stands in its element shows until there is a report. */
+@Component({
+  selector: 'qv-pivot',
+  imports: [GridViewComponent, MessageComponent, PivotChartComponent, PivotToolbarComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      min-width: 0;
+    }
+    .qv-pivot-note {
+      margin: 0 0 var(--space-2);
+      color: var(--warning);
+      font-size: var(--text-s);
+    }
+  `,
+  template: `
+    @if (!report()) {
+      <ng-content />
+    } @else {
+      @if (hasToolbar()) {
+        <qv-pivot-toolbar [tabs]="tabs()" [hidden]="hiddenTabs()" />
+      }
+      @if (unknownCalculation(); as name) {
+        <p class="qv-pivot-note" role="status">
+          This version of the app has no calculation "{{ name }}". Please choose another one.
+        </p>
+      }
+      <qv-message [loading]="loading()" [failure]="failure()" [empty]="emptyText()" (retry)="load()" />
+      @if (!loading() && !failure() && !emptyText()) {
+        @if (view()!.viewType === 'charts') {
+          <qv-pivot-chart
+            [groups]="groups()"
+            [type]="view()!.chartType"
+            [label]="label()"
+            [isLinked]="hasLinkedBars()"
+            (barClick)="barClick.emit($event)"
+          />
+        } @else {
+          <qv-pivot-grid-view
+            [grid]="grid()"
+            [label]="label()"
+            [height]="height() ? height() + 'px' : '60vh'"
+            [customizeCell]="customizeCell()"
+            (viewChange)="change($event)"
+            (cellClick)="cellClick.emit($event)"
+            (openRecords)="showRecords($event)"
+          />
+        }
+      }
+    }
+  `,
+})
+export class PivotComponent implements PivotView {
+  /** What the report is about, for screen readers and files. */
+  readonly label = input('');
+  /** The most that a grid takes, in pixels; without it a part of the window. */
+  readonly height = input<number>();
+  readonly hasToolbar = input(false);
+  readonly hasLinkedBars = input(false);
+  /** Called for each cell while the grid is drawn. */
+  readonly customizeCell = input<CellHook>();
+
+  readonly pivotReady = output<void>();
+  /** A report has its data and shows. */
+  readonly reportComplete = output<void>();
+  /** The user has changed the report. */
+  readonly reportChange = output<void>();
+  readonly beforeToolbarCreated = output<PivotToolbar>();
+  readonly cellClick = output<CellData>();
+  readonly barClick = output<ChartBar>();
+
+  private readonly service = inject(DashboardService);
+  private readonly gridView = viewChild(GridViewComponent);
+  protected readonly report = signal<PivotReport | null>(null);
+  protected readonly view = computed(() => {
+    const report = this.report();
+    return report && readReport(report);
+  });
+  protected readonly loading = signal(false);
+  protected readonly failure = signal('');
+  private readonly rows = signal<readonly DashboardRow[]>([]);
+  private readonly table = computed(() => new DataTable(this.rows(), this.service.dateFormat));
+  private readonly filters = signal<MemberFilter[]>([]);
+  private readonly active = computed(() => filtersOf(this.view()!, this.filters()));
+  private readonly selected = computed(() => selectRows(this.table(), this.active()));
+  protected readonly grid = computed(() => createGrid(this.table(), this.view()!, this.selected()));
+  protected readonly groups = computed(() => createGroups(this.table(), this.view()!, this.selected()));
+  protected readonly emptyText = computed(() => {
+    if (!this.rows().length) return 'No Data';
+    return this.selected().length ? '' : 'Nothing suits the filters.';
+  });
+  protected readonly unknownCalculation = computed(
+    () => this.view()?.measures.find((measure) => !calculationOf(measure))?.aggregation,
+  );
+
+  protected readonly tabs = signal<(ToolbarTab | undefined)[]>([]);
+  protected readonly hiddenTabs = signal<ReadonlySet<string>>(new Set());
+  private tellsCompletion = true;
+  private asked = 0;
+
+  constructor() {
+    afterNextRender(() => {
+      const toolbar: PivotToolbar = { getTabs: () => this.standardTabs(), icons: toolbarIcons };
+      if (this.hasToolbar()) this.beforeToolbarCreated.emit(toolbar);
+      this.tabs.set(toolbar.getTabs());
+      this.pivotReady.emit();
+      this.tellCompletion();
+    });
+  }
+
+  /** Places 0 to 2 and 4 are free for tabs of the tile. */
+  private standardTabs(): (ToolbarTab | undefined)[] {
+    const show = (title: string, viewType: ReportView['viewType'], chartType = this.view()!.chartType) => ({
+      title,
+      handler: () => this.change({ ...this.view()!, viewType, chartType }),
+    });
+    const tabs: (ToolbarTab | undefined)[] = [];
+    tabs[3] = {
+      id: 'fm-tab-export',
+      title: 'Export',
+      icon: toolbarIcons.export,
+      handler: () => void this.exportToDevice(),
+    };
+    tabs[5] = {
+      id: 'fm-tab-charts',
+      title: 'Chart',
+      icon: toolbarIcons.charts,
+      menu: [
+        show('Table', 'grid'),
+        show('Bars', 'charts', 'bar'),
+        show('Lying bars', 'charts', 'bar_h'),
+        show('Lines', 'charts', 'line'),
+        show('Pie', 'charts', 'pie'),
+      ],
+    };
+    tabs[6] = {
+      id: 'fm-tab-fields',
+      title: 'Fields',
+      icon: toolbarIcons.fields,
+      handler: () => void this.changeFields(),
+    };
+    return tabs;
+  }
+
+  private tellCompletion(): void {
+    if (this.tellsCompletion) this.reportComplete.emit();
+  }
+  off(): void {
+    this.tellsCompletion = false;
+  }
+
+  getReport(): PivotReport {
+    return this.report() ?? {};
+  }
+  getOptions(): ReportOptions | null {
+    return this.report()?.options ?? null;
+  }
+  setReport(report: PivotReport): void {
+    this.report.set(report);
+    void this.load();
+  }
+  getTotal(): string {
+    return this.view() && this.rows().length ? this.groups().total : '';
+  }
+
+  /** Rows that come along are there at once; those of a file are asked for. */
+  protected async load(): Promise<void> {
+    const asked = ++this.asked;
+    const { filename, data = [] } = this.report()?.dataSource ?? {};
+    this.failure.set('');
+    this.loading.set(Boolean(filename));
+    try {
+      const rows = filename ? await readFile(filename) : data;
+      // Another report may have been set meanwhile.
+      if (asked !== this.asked) return;
+      this.rows.set(rows);
+    } catch (error) {
+      if (asked !== this.asked) return;
+      this.failure.set(messageOf(error));
+    }
+    this.loading.set(false);
+    this.tellCompletion();
+  }
+
+  setFilter(hierarchy: string, members: string[]): void {
+    const others = this.filters().filter(({ uniqueName }) => uniqueName !== hierarchy);
+    this.filters.set([...others, { uniqueName: hierarchy, members }]);
+  }
+
+  /** Takes what the user has changed. */
+  protected change(view: ReportView): void {
+    this.report.update((report) => writeReport(report!, view));
+    this.reportChange.emit();
+  }
+
+  getSelectedCell(): CellData | null {
+    return this.gridView()?.selectedCell() ?? null;
+  }
+  getData({ rowIndex, columnIndex }: CellData): DashboardRow | null {
+    return this.grid().dataAt(rowIndex, columnIndex);
+  }
+  expandAllData(): void {
+    this.change(expandAll(this.view()!, true));
+  }
+  collapseAllData(): void {
+    this.change(expandAll(this.view()!, false));
+  }
+  expandData(hierarchy: string): void {
+    this.change(expandField(this.view()!, hierarchy, true));
+  }
+  /** The last field of an axis has nothing to close: the groups around it close. */
+  collapseData(hierarchy: string): void {
+    const { rows, columns } = this.view()!;
+    const fields = [rows, columns].find((axis) => axis.some(({ uniqueName }) => uniqueName === hierarchy)) ?? [];
+    const place = fields.findIndex(({ uniqueName }) => uniqueName === hierarchy);
+    const field = fields[Math.min(place, fields.length - 2)];
+    if (field) this.change(expandField(this.view()!, field.uniqueName, false));
+  }
+
+  showTab(id: string, isShown: boolean): void {
+    const hidden = new Set(this.hiddenTabs());
+    if (isShown) hidden.delete(id);
+    else hidden.add(id);
+    this.hiddenTabs.set(hidden);
+  }
+
+  async exportTo(_: 'excel', options: ExportOptions, done: (result: ExportResult) => void): Promise<void> {
+    done(await exportGrid(this.grid(), this.active(), options));
+  }
+  private async exportToDevice(): Promise<void> {
+    const options = { filename: fileNameOf(this.label()), showFilters: true };
+    await whileBusy(() => this.exportTo('excel', options, (result) => void page.exportToFile(result)));
+  }
+
+  private async changeFields(): Promise<void> {
+    const inputs = { view: this.view(), table: this.table() };
+    const view = await openOverlay<ReportView>(PivotFieldsComponent, { title: 'Fields', inputs }).closed;
+    if (view) this.change(view);
+  }
+
+  protected showRecords({ row, column }: { row: number; column: number }): void {
+    const records = this.grid().recordsAt(row, column);
+    if (!records?.length) return;
+    const data = this.grid().dataAt(row, column);
+    openOverlay(RecordsComponent, {
+      title: data ? Object.values(data).join(', ') : 'All records',
+      size: 'page',
+      inputs: { table: this.table(), records, view: this.view() },
+    });
+  }
+}

@@ -1,0 +1,19 @@
+import { componentCopies, type DashboardRow } from '../../../../contract/index.ts';
+import { page, userName } from '../../../core/page.ts';
+import { isOutOfReach } from '../../../core/server.ts';
+import { parseCsv } from '../model/csv.ts';
+
+/** Rows of a file of the suite's server. Without a network, those of last time do. */
+export async function readFile(filename: string): Promise<DashboardRow[]> {
+  const key = `${filename}_${userName()}`;
+  let text: string;
+  try {
+    text = await page.askSuite({ servlet: filename.split('/').map(encodeURIComponent).join('/'), quiet: true });
+    componentCopies.put(key, text);
+  } catch (error) {
+    const copy = isOutOfReach(error) ? componentCopies.get(key) : null;
+    if (copy === null) throw error;
+    text = copy;
+  }
+  return parseCsv(text);
+}

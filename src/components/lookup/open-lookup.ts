@@ -1,0 +1,74 @@
+import { xmlElement } from '../../base/index.ts';
+import { currentApplication } from '../core/application.ts';
+import { openOverlay } from '../core/open-overlay.ts';
+import { PophelpPickerComponent } from './pophelp-picker.ts';
+import { keyOf, nameOf, PophelpService, type LookupRequest, type LookupRow } from './pophelp-service.ts';
+
+export interface LookupQuestion {
+  object: string;
+  field: string;
+  /** What stands in the field so far. */
+  typed?: string;
+  /** Values of the form, by field. */
+  values?: Record<string, unknown>;
+  /** Further fields of the request, as far as the form has them. */
+  request?: Partial<Omit<LookupRequest, 'OBJ_NAME' | 'FIELD_NAME' | 'PARAMXML'>>;
+}
+
+/** How the rows are shown, and which are chosen already. */
+interface LookupView {
+  title?: string;
+  several?: boolean;
+  /** Keys. */
+  chosen?: readonly string[];
+  /** How a row is written, with placeholders: `<b>{{NAME}}</b> {{CITY}}`. */
+  layout?: string;
+}
+
+export interface LookupAnswer {
+  /** Names of the chosen rows, joined by ", ". */
+  value: string;
+  /** One for each row; `keysOf(row.id)` has all parts of a composite one. */
+  keys: string[];
+  rows: LookupRow[];
+}
+
+function requestOf({ object, field, values, request }: LookupQuestion): LookupRequest {
+  const fields = Object.entries(values ?? {}).map(([name, value]) => xmlElement(name, {}, String(value ?? '')));
+  return {
+    ...{ SQL_INPUT: '', FORM_NO: '', ...request },
+    OBJ_NAME: object,
+    FIELD_NAME: field,
+    PARAMXML: values ? xmlElement('Detail1', {}, { xml: fields.join('') }) : '',
+  };
+}
+
+/** Rows of a look-up, for suggestions. */
+export const loadLookup = (question: LookupQuestion): Promise<LookupRow[]> =>
+  currentApplication().injector.get(PophelpService).load(requestOf(question), question.typed);
+
+/** Lets the user choose from a look-up, in a window over the page. Null when he leaves it at that. */
+export async function openLookup(question: LookupQuestion & LookupView): Promise<LookupAnswer | null> {
+  const { title = '', typed = '', several = false, chosen = [], layout = '' } = question;
+  const overlay = openOverlay<LookupRow[]>(PophelpPickerComponent, {
+    title,
+    inputs: {
+      request: requestOf(question),
+      typed,
+      layout,
+      multi_opt: several ? '1' : '0',
+      filterValue: chosen,
+      showHeader: false,
+      showSearch: true,
+    },
+    outputs: {
+      onSelectPophelpDetails: (rows: LookupRow[]) => overlay.close(rows),
+      onClose: () => overlay.close(),
+    },
+    height: '560px',
+  });
+  const rows = await overlay.closed;
+  return rows
+    ? { value: rows.map(({ id }) => nameOf(id)).join(', '), keys: rows.map(({ id }) => keyOf(id)), rows }
+    : null;
+}

@@ -1,0 +1,8 @@
+export { findSource, getEntryFields } from './choosing.ts';
+export * from './laid-aside.ts';
+export { findLocalItemChange, forgetLocalItemChange } from './local-change.ts';
+export * from './service-handler.ts';
+export * from './open-transaction.ts';
+export type { SubForm } from './sub-forms.ts';
+export * from './summary.ts';
+export * from './worth.ts';

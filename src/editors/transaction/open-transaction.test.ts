@@ -1,0 +1,492 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { findObject, recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { VeltoGlobal } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
+import { MenuEntry, readTransaction } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { listKept, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
+import { ContainerServiceHandler } from './service-handler.ts';
+import { OpenTransaction, type EditorStart } from './open-transaction.ts';
+
+const state = VeltoGlobal.getInstance();
+let suite: TestSuite;
+const opened: OpenTransaction[] = [];
+
+beforeEach(() => {
+  suite = startSession();
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+});
+afterEach(async () => {
+  state.offline = state.keepOnline = false;
+  for (const transaction of opened.splice(0)) transaction.end();
+  // What is still held would never be sent.
+  expect((await navigator.locks.query()).held).toEqual([]);
+  for (const kept of await listKept()) {
+    vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
+    await performOfflineDelete(kept);
+  }
+});
+
+async function open(objName: string, start: Partial<EditorStart> = {}, entry: Partial<MenuEntry> = {}) {
+  const objType = objName === 'visit' ? 'W' : 'T';
+  const transaction = new OpenTransaction({ entry: MenuEntry.of({ objName, objType, ...entry }), mode: 'A', ...start });
+  opened.push(transaction);
+  expect(await transaction.open()).toBe(true);
+  return transaction;
+}
+
+/** An order with one line, ready to be finished. */
+async function fillOrder(transaction: OpenTransaction, custCode = 'C1001', reference = ''): Promise<void> {
+  transaction.fields.fill({ 'Detail1.1.cust_code': custCode, 'Detail1.1.reference': reference });
+  expect(await transaction.mainForms.next()).toBe(true);
+  expect(await transaction.rows.add()).toBe(true);
+  const row = `Detail2.${transaction.way.place.domId}.`;
+  transaction.fields.fill({ [`${row}item_code`]: 'I2007', [`${row}qty`]: '2' });
+  expect(await transaction.rows.save()).toBe(true);
+}
+
+const actions = () => suite.requests.map(({ body }) => new URLSearchParams(body).get('ACTION'));
+const count = (action: string) => actions().filter((other) => other === action).length;
+const orders = () => recordsOf(suite.company, 'sales_order').map(([head]) => head!.values);
+const alerts = () => vi.mocked(window.alert).mock.calls.map(([message]) => message);
+
+describe('item changes', () => {
+  test('go one at a time, in order, and on after one that fails', async () => {
+    const transaction = await open('sales_order');
+    await fillOrder(transaction);
+    await transaction.rows.open(transaction.rows.list()[0]!.domId);
+    const real = globalThis.fetch;
+    const heard: string[] = [];
+    let out = 0;
+    globalThis.fetch = async (input, init) => {
+      expect(++out).toBe(1);
+      heard.push(new URLSearchParams(String(init?.body)).get('FIELD_NAME')!);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      out--;
+      if (heard.length === 2) throw new TypeError('Failed to fetch');
+      return real(input, init);
+    };
+    const change = (name: string, value: string) => {
+      transaction.fields.set(`Detail2.1.${name}`, value);
+      return transaction.fields.itemChange(`Detail2.1.${name}`);
+    };
+    await Promise.all([change('qty', '3'), change('disc_perc', '10'), change('item_code', 'I2001')]);
+    globalThis.fetch = real;
+    expect(heard).toEqual(['qty', 'disc_perc', 'item_code']);
+    expect([transaction.fields.get('Detail2.1.amount'), alerts(), transaction.faults.all.size]).toEqual([
+      '4.86',
+      [],
+      0,
+    ]);
+  });
+
+  test.each([
+    ['status500', /not worked this out yet/],
+    ['half', /not worked this out yet/],
+    ['page', /not worked this out yet/],
+    ['errors', /The server refused this/],
+  ] as const)(
+    'that get no good answer say so at the field, and no amount stands there as if it were right: %s',
+    async (trial, told) => {
+      const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+      await transaction.mainForms.next();
+      await transaction.rows.open(1);
+      const [qty, amount] = ['Detail2.1.qty', 'Detail2.1.amount'];
+      transaction.fields.set(qty, '24');
+      suite.try(trial, { match: 'RIAWizardHandlerServlet' });
+      await transaction.fields.itemChange(qty);
+      expect([
+        transaction.fields.get(qty),
+        transaction.fields.get(amount),
+        transaction.fields.get('Detail1.1.total'),
+      ]).toEqual(['24', '', '']);
+      expect([transaction.faults.all.get(qty), alerts()]).toEqual([expect.stringMatching(told), []]);
+      expect(VeltoAlertBox.getInstance().showConfirm).not.toHaveBeenCalled();
+      await transaction.rows.save();
+      expect(Number(transaction.fields.get(amount))).toBeGreaterThan(0);
+      if (trial !== 'errors') expect(transaction.faults.all.size).toBe(0);
+    },
+  );
+
+  test('tell the server of the whole form', async () => {
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+    await transaction.mainForms.next();
+    const sent = transaction.rows.list().length;
+    transaction.fields.set('Detail2.1.qty', '5');
+    await transaction.fields.itemChange('Detail2.1.qty');
+    const xml = new URLSearchParams(suite.requests.at(-1)!.body).get('DETAIL_XML')!;
+    expect([sent, readTransaction(xml).rows.length]).toEqual([5, 5]);
+  });
+
+  test('hold a step up until they are answered, or the user moves on', async () => {
+    const transaction = await open('sales_order');
+    const pending: (string | null)[] = [];
+    transaction.events.on('pending', (activity) => pending.push(activity));
+    const choose = (code: string) => {
+      transaction.fields.set('Detail1.1.cust_code', code);
+      void transaction.fields.itemChange('Detail1.1.cust_code');
+    };
+    suite.try('delay', { match: 'RIAWizardHandlerServlet', milliseconds: 50 });
+    choose('C1001');
+    expect(await transaction.mainForms.next()).toBe(true);
+    expect([pending, actions().slice(-2)]).toEqual([
+      ['item change', null],
+      ['ITEM_CHANGE', 'next'],
+    ]);
+
+    await transaction.mainForms.previous();
+    suite.try('never', { match: 'RIAWizardHandlerServlet' });
+    choose('C1002');
+    const going = transaction.mainForms.next();
+    await vi.waitFor(() => expect(pending).toHaveLength(3));
+    transaction.fields.moveOn();
+    expect([await going, transaction.way.place.formNo]).toEqual([true, 2]);
+    await transaction.mainForms.previous();
+    expect(transaction.fields.get('Detail1.1.cust_name')).toBe('Blue Anchor Deli');
+  });
+
+  test('of a process go to the process servlet, and one that is refused restores the field', async () => {
+    suite.signIn('OMAR');
+    const transaction = await open('price_revision', {}, { objType: 'P' });
+    const change = (value: string) => {
+      transaction.fields.set('Detail1.1.item_group', value);
+      return transaction.fields.itemChange('Detail1.1.item_group');
+    };
+    await change('DAI');
+    expect(transaction.fields.get('Detail1.1.effects')).toContain('items');
+    suite.try('errors', { match: 'WebQXTProcessServlet' });
+    await change('DRK');
+    expect(transaction.fields.get('Detail1.1.item_group')).toBe('DAI');
+  });
+
+  test('follow what an order is opened with, as if it had been typed', async () => {
+    const transaction = await open('sales_order', { presets: { cust_code: 'C1002' } });
+    await vi.waitFor(() => expect(transaction.fields.get('Detail1.1.cust_name')).toBe('Blue Anchor Deli'));
+  });
+
+  test.each([
+    ['save', 0, 'I2019'],
+    ['cancel', 1, 'I2006'],
+  ] as const)(
+    'a row that gets another key leaves the rows under the old one behind on %s',
+    async (ending, samples, item) => {
+      const transaction = await open('visit', { mode: 'E', key: 'V-1002' });
+      await transaction.mainForms.next();
+      await transaction.rows.open(1);
+      expect(transaction.subForms.of()).toMatchObject([{ title: 'Samples', count: 1, isLocked: false }, { count: 1 }]);
+      transaction.fields.set('Detail2.1.item_code', '');
+      expect(transaction.subForms.of().map(({ isLocked }) => isLocked)).toEqual([true, true]);
+      transaction.fields.set('Detail2.1.item_code', 'I2019');
+      await transaction.fields.itemChange('Detail2.1.item_code');
+      // Nobody leaves samples of cleaning goods.
+      expect(transaction.subForms.of()).toMatchObject([{ count: 0, isLocked: true }, { isLocked: false }]);
+      await transaction.rows[ending]();
+      expect(transaction.data.getRows(3)).toHaveLength(samples);
+      expect((await transaction.finish())?.tranId).toBe('V-1002');
+      const saved = recordsOf(suite.company, 'visit').find(([head]) => head!.dbId === 'V-1002')!;
+      const under = (formNo: number) =>
+        saved.filter((row) => row.formNo === formNo).map(({ values }) => values.item_code);
+      expect([under(2)[0], under(3).length]).toEqual([item, samples]);
+    },
+  );
+});
+
+test('from one line to the next, what was typed stays', async () => {
+  const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+  await transaction.mainForms.next();
+  await transaction.rows.open(1);
+  transaction.fields.set('Detail2.1.qty', '7');
+  expect([await transaction.rows.goTo(2), transaction.way.place.domId]).toEqual([true, 2]);
+  suite.network = false;
+  transaction.fields.set('Detail2.2.qty', '8');
+  expect([await transaction.rows.goTo(1), transaction.way.place.domId]).toEqual([false, 2]);
+  suite.network = true;
+  await transaction.rows.save();
+  expect(transaction.rows.list().map(({ values }) => values.qty)).toEqual(['7', '8', '5', '22', '39']);
+});
+
+test('a row is not complete without a sub-form that must be filled', async () => {
+  const object = findObject(suite.company, 'visit')!;
+  object.forms = object.forms.with(2, { ...object.forms[2]!, formViewOpts: 'required=Y' });
+  const transaction = await open('visit', { mode: 'E', key: 'V-1001' });
+  await transaction.mainForms.next();
+  await transaction.rows.open(1);
+  expect([await transaction.rows.save(), alerts().at(-1)]).toEqual([
+    false,
+    expect.stringContaining('Samples is mandatory.'),
+  ]);
+  await transaction.subForms.open(3);
+  await transaction.rows.add();
+  transaction.fields.fill({ 'Detail3.1.batch': 'B1', 'Detail3.1.qty': '1' });
+  await transaction.rows.save();
+  transaction.way.leave();
+  expect(await transaction.rows.save()).toBe(true);
+});
+
+describe('a finish', () => {
+  test('pressed twice is sent once', async () => {
+    const transaction = await open('sales_order');
+    await fillOrder(transaction, 'C1001', 'twice');
+    const [one, other] = await Promise.all([transaction.finish(), transaction.finish()]);
+    expect([one, count('finish')]).toEqual([other, 1]);
+    expect(one).toMatchObject({ tranId: 'SO-1141', isWaiting: false, rows: [{ values: { total: '64.00' } }, {}] });
+    expect(transaction.isChanged).toBe(false);
+  });
+
+  test('that is declined says so at the field, and can be sent again', async () => {
+    const transaction = await open('sales_order');
+    // Nobody sells to a customer on hold.
+    await fillOrder(transaction, 'C1013');
+    const { showConfirm } = VeltoAlertBox.getInstance();
+    expect(await transaction.finish()).toBeNull();
+    const told = 'This customer is on hold. Ask your manager before you sell.';
+    expect([...transaction.faults.all]).toEqual([['Detail1.1.cust_code', told]]);
+    // The field stands on another page.
+    expect(showConfirm).toHaveBeenCalledOnce();
+    await transaction.mainForms.previous();
+    expect([await transaction.finish(), vi.mocked(showConfirm).mock.calls.length]).toEqual([null, 1]);
+    transaction.fields.set('Detail1.1.cust_code', 'C1001');
+    expect([transaction.faults.all.size, await transaction.mainForms.next()]).toEqual([0, true]);
+    expect((await transaction.finish())?.tranId).toBe('SO-1141');
+  });
+
+  test('saves one order as it was entered, also when every answer gets lost once', async () => {
+    vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
+    const transaction = await open('sales_order');
+    const { length } = orders();
+    const answer = suite.answer.bind(suite);
+    const heard = new Set<string>();
+    vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+      const given = await answer(request);
+      const body = new TextDecoder().decode(request.body);
+      if (heard.has(body) || body.includes('ITEM_CHANGE')) return given;
+      heard.add(body);
+      throw new TypeError('Failed to fetch');
+    });
+    await fillOrder(transaction, 'C1001', 'lost');
+    expect(await transaction.finish()).toMatchObject({ tranId: 'SO-1141', rows: [{ values: { total: '64.00' } }, {}] });
+    expect([count('finish'), orders().length]).toEqual([2, length + 1]);
+  });
+
+  test.each([
+    ['no network', () => void (suite.network = false)],
+    ['an error of the server', () => suite.try('status500', { match: 'RIAWizard' })],
+  ])('that meets %s leaves everything as it was', async (_, prepare) => {
+    const transaction = await open('customer', { mode: 'E', key: 'C1001' });
+    transaction.fields.set('Detail1.1.city', 'Elsewhere');
+    prepare();
+    expect([await transaction.finish(), transaction.fields.get('Detail1.1.city'), transaction.isChanged]).toEqual([
+      null,
+      'Elsewhere',
+      true,
+    ]);
+    suite.network = true;
+    expect((await transaction.finish())?.tranId).toBe('C1001');
+  });
+});
+
+test('a record that the server tells nothing of does not open as a blank one', async () => {
+  const transaction = new OpenTransaction({
+    entry: MenuEntry.of({ objName: 'customer', objType: 'T' }),
+    mode: 'E',
+    key: 'C1001',
+  });
+  opened.push(transaction);
+  const real = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const isFirstCall = new TextDecoder().decode(request.body).includes('FIRST_CALL');
+    return isFirstCall ? { status: 200, type: 'text/xml', body: '<Root></Root>' } : real(request);
+  });
+  expect(await transaction.open()).toBe(false);
+  expect(alerts()).toEqual([expect.stringContaining('nothing of this record')]);
+});
+
+describe('without a network', () => {
+  const offline = { isOfflineEnabled: 'true' };
+  const arrived = (reference: string) => orders().filter((values) => values.reference === reference);
+
+  test('a new order is kept, and arrives when the network is back', async () => {
+    // The device knows the object, and how the server begins its rows.
+    const known = await open('sales_order', {}, offline);
+    await fillOrder(known, 'C1001', 'known');
+    expect(await known.finish()).toMatchObject({ tranId: 'SO-1141', isWaiting: false });
+
+    state.offline = true;
+    const asked = suite.requests.length;
+    const transaction = await open('sales_order', {}, offline);
+    expect(transaction.fields.get('Detail1.1.terms')).toBe('D30');
+    await fillOrder(transaction, 'C1002', 'trip');
+    expect(await transaction.finish()).toMatchObject({ tranId: '', isWaiting: true });
+    expect([suite.requests.length, (await listKept()).length]).toEqual([asked, 1]);
+    state.offline = false;
+    await sync();
+    expect(arrived('trip')).toMatchObject([{ cust_code: 'C1002', total: '64.00' }]);
+  });
+
+  test('an order whose steps are kept online waits whole on a weak one', async () => {
+    state.keepOnline = true;
+    const transaction = await open('sales_order', {}, offline);
+    await fillOrder(transaction, 'C1001', 'weak');
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    expect((await transaction.finish())?.isWaiting).toBe(true);
+    vi.mocked(nativeShell.checkBandwidth).mockRestore();
+    state.keepOnline = false;
+    await sync();
+    expect(arrived('weak')).toMatchObject([{ total: '64.00' }]);
+  });
+
+  test('an order that the server may have already does not wait on the device as well', async () => {
+    state.keepOnline = true;
+    const transaction = await open('sales_order', {}, offline);
+    await fillOrder(transaction, 'C1001', 'once');
+    suite.try('half', { match: 'ACTION=finish' });
+    expect(await transaction.finish()).toBeNull();
+    await transaction.rows.remove(1);
+    // The server refuses another version of what it has.
+    expect(await transaction.finish()).toBeNull();
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    expect([await transaction.finish(), transaction.outcome, await listKept()]).toEqual([
+      null,
+      'It may have been saved',
+      [],
+    ]);
+    vi.mocked(nativeShell.checkBandwidth).mockRestore();
+    state.keepOnline = false;
+    expect(arrived('once')).toHaveLength(1);
+  });
+
+  test('lost on the way, the rest goes on the device, removed lines included', async () => {
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
+    transaction.fields.fill({ 'Detail1.1.reference': 'less' });
+    await transaction.mainForms.next();
+    const lines = transaction.rows.list();
+    state.offline = true;
+    expect(await transaction.rows.remove(lines[0]!.domId)).toBe(true);
+    expect(transaction.rows.list()).toHaveLength(lines.length - 1);
+    expect((await transaction.finish())?.isWaiting).toBe(true);
+    state.offline = false;
+    await sync();
+    const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    expect([saved[0]!.values.reference, saved.length]).toEqual(['less', lines.length]);
+  });
+
+  test('a server that takes too long is not waited for', async () => {
+    const transaction = await open('sales_order', {}, offline);
+    // The device knows the forms that it has seen.
+    await fillOrder(transaction);
+    await transaction.mainForms.previous();
+    suite.try('never', { match: 'ACTION=next' });
+    const shortly = AbortSignal.timeout(50);
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(shortly);
+    expect([await transaction.mainForms.next(), transaction.way.place.formNo]).toEqual([true, 2]);
+  });
+
+  test.each([
+    ['VALIDATE', (transaction: OpenTransaction) => transaction.rows.save()],
+    [
+      'previous',
+      (transaction: OpenTransaction) => transaction.rows.save().then(() => transaction.mainForms.previous()),
+    ],
+  ])('a step that reaches the server late changes nothing of what was entered since: %s', async (action, step) => {
+    const transaction = await open('sales_order', {}, offline);
+    await fillOrder(transaction, 'C1001', 'late');
+    await transaction.rows.open(1);
+    transaction.fields.fill({ 'Detail2.1.qty': '5' });
+    suite.try('delay', { match: `ACTION=${action}`, milliseconds: 300 });
+    const shortly = AbortSignal.timeout(50);
+    vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => shortly);
+    await step(transaction);
+    vi.mocked(AbortSignal.timeout).mockRestore();
+    if (action === 'previous') await transaction.mainForms.next();
+    await transaction.rows.open(1);
+    transaction.fields.fill({ 'Detail2.1.qty': '7' });
+    await transaction.rows.save();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    await transaction.rows.add();
+    transaction.fields.fill({ 'Detail2.2.item_code': 'I2001', 'Detail2.2.qty': '1' });
+    await transaction.rows.save();
+    await transaction.finish();
+    const [, ...lines] = recordsOf(suite.company, 'sales_order').at(-1)!;
+    expect(lines.map(({ values }) => `${values.item_code} ${values.qty}`)).toEqual(['I2007 7', 'I2001 1']);
+  });
+
+  test('what the device does not know of a record stays as it is', async () => {
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
+    transaction.fields.fill({ 'Detail1.1.reference': 'short' });
+    state.offline = true;
+    expect([await transaction.mainForms.next(), transaction.way.place.formNo, transaction.mainForms.canFinish]).toEqual(
+      [false, 1, true],
+    );
+    await transaction.finish();
+    state.offline = false;
+    const before = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    await sync();
+    const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+    expect([saved[0]!.values.reference, saved.slice(1)]).toEqual(['short', before.slice(1)]);
+  });
+
+  test('the server goes on from what was entered meanwhile', async () => {
+    const transaction = await open('sales_order', {}, offline);
+    state.offline = true;
+    await fillOrder(transaction);
+    expect(transaction.fields.get('Detail2.1.amount')).toBe('');
+    state.offline = false;
+    await transaction.rows.open(1);
+    await transaction.rows.save();
+    expect(transaction.fields.get('Detail2.1.amount')).toBe('64.00');
+    expect((await transaction.finish())?.tranId).toBe('SO-1141');
+  });
+
+  test('a date that waits already is told before the user goes on with it', async () => {
+    state.offline = true;
+    const other = new MVeltoOffline('sales_order', 'MAYA1');
+    other.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: { event_date: '01-Feb-2026' } }]);
+    await writeOfflineDataToFile(other);
+    const transaction = await open('sales_order', {}, offline);
+    transaction.fields.set('Detail1.1.event_date', '01-Feb-2026');
+    expect([await transaction.mainForms.next(), transaction.way.place.formNo]).toEqual([false, 1]);
+    expect(VeltoAlertBox.getInstance().showConfirm).toHaveBeenCalledOnce();
+    transaction.fields.set('Detail1.1.event_date', '02-Feb-2026');
+    expect([await transaction.mainForms.next(), transaction.way.place.formNo]).toEqual([true, 2]);
+    state.offline = false;
+  });
+
+  test('what the server refuses from the device is mended in the editor', async () => {
+    const transaction = await open('sales_order', {}, offline);
+    await fillOrder(transaction, 'C1013');
+    expect(await transaction.finish()).toBeNull();
+    expect([[...transaction.faults.all.keys()], await listKept()]).toEqual([['Detail1.1.cust_code'], []]);
+    transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+    expect((await transaction.finish())?.tranId).toBe('SO-1141');
+  });
+});
+
+test('an action offers rows, and the chosen ones join the form', async () => {
+  const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+  await transaction.mainForms.next();
+  const [action] = transaction.details.getActions(2);
+  const handler = new ContainerServiceHandler(transaction, action!);
+  const offered = await handler.getServiceHandlerData();
+  const before = transaction.rows.list().length;
+  await handler.setData(offered.slice(0, 2));
+  expect(transaction.rows.list()).toHaveLength(before + 2);
+  await handler.setData([]);
+  expect(transaction.rows.list()).toHaveLength(before + 2);
+});
+
+test.each(['false', 'true'])('two editors of one object keep apart, offline-enabled: %s', async (isOfflineEnabled) => {
+  const [one, other] = [
+    await open('sales_order', {}, { isOfflineEnabled }),
+    await open('sales_order', {}, { isOfflineEnabled }),
+  ];
+  await fillOrder(one, 'C1001', 'one');
+  await fillOrder(other, 'C1002', 'other');
+  await one.finish();
+  await other.finish();
+  expect(orders().slice(-2)).toMatchObject([
+    { reference: 'one', cust_code: 'C1001', total: '64.00' },
+    { reference: 'other', cust_code: 'C1002', total: '64.00' },
+  ]);
+});

@@ -1,0 +1,136 @@
+import { debugLog, getRandomNumber, messageOf, VeltoGlobal } from '../../base/index.ts';
+import {
+  processServlet,
+  readFinishAnswer,
+  readProcessState,
+  reportsErrors,
+  type FinishAnswer,
+  type ProcessState,
+} from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { askSuite, listenToPush, showServerErrors, SuiteFailure } from '../../net/index.ts';
+import type { Faults } from './faults.ts';
+import { writeRequest } from './request.ts';
+import type { ServerSide } from './server.ts';
+import type { TransactionState } from './state.ts';
+
+/** Where no push message can reach the page, the server is asked after so long, and then ever more seldom. */
+const [firstWait, longestWait] = [2000, 30_000];
+
+/** The run of a process on the server. */
+export class ProcessRun {
+  /** The server was asked to start it, and has not told whether it did, or how it has ended. */
+  isOutcomeUnknown = false;
+  /** Names the start of the process, until the server has told that it has begun. */
+  private startId = '';
+
+  constructor(
+    private readonly transaction: TransactionState,
+    private readonly server: ServerSide,
+    private readonly faults: Faults,
+  ) {}
+
+  /** Runs the process to its end. Rejects when it was not started, or has failed: it can be started again. */
+  async finish(): Promise<FinishAnswer> {
+    // A start that may have reached the server is named again: it counts once.
+    const id = (this.startId ||= String(getRandomNumber()));
+    this.isOutcomeUnknown = false;
+    const started = await this.start(id);
+    this.startId = '';
+    let dataXml: string;
+    if (started.state === 'ended') dataXml = started.dataXml;
+    else {
+      const { events } = this.transaction;
+      events.emit('running', true);
+      dataXml = await this.waitForEnd(id).finally(() => events.emit('running', false));
+    }
+    if (reportsErrors(dataXml)) {
+      showServerErrors(dataXml, this.faults.takeError);
+      throw new SuiteFailure('errors');
+    }
+    return readFinishAnswer(dataXml);
+  }
+
+  /** How the process stands, as far as the server tells. */
+  private async askState(id: string): Promise<ProcessState> {
+    const { server, transaction } = this;
+    const editor = { OBJ_NAME: transaction.objName, EDITOR_ID: server.editorId };
+    const parameters = { ACTION: 'process_result', ...editor, START_ID: id };
+    return readProcessState(await askSuite({ servlet: processServlet, parameters, quiet: true }));
+  }
+
+  /** Starts the process; the user may have to agree to what the server warns of. */
+  private async start(id: string, isConfirmed = false): Promise<ProcessState> {
+    const { faults, server, transaction } = this;
+    const { formNo } = transaction.way.place;
+    const more = { START_ID: id, ...(isConfirmed && { CONFIRMED: 'Y' }) };
+    const fields = transaction.data.getOwnRows(formNo);
+    const request = { action: 'start_process', formNo, fields, parameters: more };
+    const parameters = writeRequest(transaction, server.editorId, request);
+    const question = { servlet: processServlet, method: 'POST', parameters, takeError: faults.takeError } as const;
+    const state = await askSuite({ ...question, isRepeatable: true, needsPosition: true })
+      .then(readProcessState)
+      .catch(async (error) => {
+        if (error instanceof SuiteFailure && ['errors', 'session', 'gps'].includes(error.reason)) throw error;
+        // The answer is lost, but the process may have begun.
+        const known = await this.askState(id).catch(() => null);
+        this.isOutcomeUnknown = !known;
+        if (!known || known.state === 'none') throw error;
+        return known;
+      });
+    if (state.state !== 'warning') return state;
+    if (!(await VeltoAlertBox.getInstance().showConfirm(state.question, 'Warning'))) throw new SuiteFailure('errors');
+    return this.start(id, true);
+  }
+
+  /**
+   * Waits for the end of the running process. The server pushes it; whenever the line was broken, and every now and
+   * then, it is asked whether that was missed.
+   */
+  private waitForEnd(id: string): Promise<string> {
+    const { server } = this;
+    const { events, objName } = this.transaction;
+    return new Promise((resolve, reject) => {
+      const stops: (() => void)[] = [];
+      const end = (state: ProcessState) => {
+        if (state.state !== 'ended' || state.editorId !== server.editorId) return;
+        stops.forEach((stop) => stop());
+        resolve(state.dataXml);
+      };
+      // It was restarted, for instance. To wait on would be in vain.
+      const forget = () => {
+        stops.forEach((stop) => stop());
+        this.isOutcomeUnknown = true;
+        const words =
+          'The server does not know any more how this has ended. Please look first whether it was carried out.';
+        reject(new SuiteFailure('answer', { words }));
+      };
+      const ask = () =>
+        void this.askState(id).then(
+          (state) => (state.state === 'none' ? forget() : end(state)),
+          (error) => {
+            if (error instanceof SuiteFailure && error.reason === 'errors') forget();
+            else debugLog(`${objName} may still run: ${messageOf(error)}`);
+          },
+        );
+      stops.push(listenToPush('SUMMARY', (text) => end(readProcessState(String(text))), ask));
+      let timer = 0;
+      const askLater = (wait: number) => {
+        timer = window.setTimeout(() => {
+          ask();
+          askLater(Math.min(2 * wait, longestWait));
+        }, wait);
+      };
+      askLater(firstWait);
+      stops.push(() => clearTimeout(timer));
+      // Nobody waits any more: the process itself goes on.
+      const leave = () => {
+        stops.forEach((stop) => stop());
+        this.isOutcomeUnknown = true;
+        reject(new SuiteFailure('session'));
+      };
+      stops.push(VeltoGlobal.getInstance().events.on('signedIn', leave));
+      stops.push(events.on('end', leave));
+    });
+  }
+}

@@ -1,0 +1,216 @@
+import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import {
+  readTransaction,
+  writeTransaction,
+  type FieldId,
+  type TransactionAnswer,
+  type TransactionRow,
+} from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { askSuite, isOffline, isServerInReach, showServerErrors, SuiteFailure } from '../../net/index.ts';
+import { wizardServlet } from '../../objects/index.ts';
+import { DeviceSide } from './device.ts';
+import type { Faults } from './faults.ts';
+import { newEditorId, writeRows, writeRequest, type TransactionRequest } from './request.ts';
+import type { TransactionState } from './state.ts';
+
+/**
+ * So long, in milliseconds, a step waits for the server before the device answers in its place. After one that has
+ * waited in vain the next wait less, or a dead line would hold up the user with each of them.
+ */
+const [patience, littlePatience] = [20_000, 3000];
+
+/**
+ * The suite's part in an open transaction: it works out what follows from each step. Where it can't be reached, the
+ * device answers for an object that may be worked on offline, and the server catches up later.
+ */
+export class ServerSide {
+  /** Null for a transaction that needs the server. */
+  readonly device: DeviceSide | null;
+  /** The server has missed a step, or the session has ended in which it knew the transaction. */
+  isBehind: boolean;
+  /**
+   * The server knows the transaction by this id. When the device has gone on without an answer, it gets a new one: what
+   * was asked may reach the server later, and would change what the user has entered since.
+   */
+  editorId: string;
+  private patience = patience;
+
+  constructor(
+    private readonly state: TransactionState,
+    private readonly faults: Faults,
+  ) {
+    const { editorId, offline } = state;
+    this.editorId = editorId;
+    this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(state, offline) : null;
+    this.isBehind = offline?.isInOfflineEdit ?? false;
+  }
+
+  /** Nobody but the device answers. */
+  get isAlone(): boolean {
+    return this.isBehind || (this.device !== null && isOffline());
+  }
+
+  async ask(step: TransactionRequest): Promise<TransactionAnswer> {
+    const { device } = this;
+    if (!device) return this.read(await this.askForText(step));
+    await this.catchUp();
+    const answer = this.isBehind ? null : await this.tryAsk(step, device);
+    if (answer) return answer;
+    if (await device.checkOfflineIdExist(step)) {
+      const question = 'Unable to establish connection with the server. Would you like to try again ?';
+      this.patience = patience;
+      if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.ask(step);
+      throw new SuiteFailure('network');
+    }
+    this.isBehind = true;
+    return device.answer(step).catch((error) => {
+      // Here the user cannot go on without the server.
+      this.patience = patience;
+      throw error;
+    });
+  }
+
+  /**
+   * The server's answer as it stands, for a step that has no transaction as its answer, or that only the server can do.
+   */
+  async askForText(step: TransactionRequest): Promise<string> {
+    await this.reach();
+    return this.send(step);
+  }
+
+  /** Rejects where the server does not know the transaction as it stands by now. */
+  async reach(): Promise<void> {
+    await this.catchUp();
+    if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
+  }
+
+  private read(text: string): TransactionAnswer {
+    this.faults.workedOut();
+    return readTransaction(text);
+  }
+
+  private async send(step: TransactionRequest, quiet = false, signal?: AbortSignal): Promise<string> {
+    const { state, faults, device, editorId } = this;
+    const finishes = step.action === 'finish';
+    const text = await askSuite({
+      servlet: wizardServlet,
+      method: 'POST',
+      parameters: writeRequest(state, editorId, step),
+      takeError: faults.takeError,
+      // A finish may set off long work.
+      isRepeatable: !finishes,
+      isOfflineEnabled: state.offline !== null && !device,
+      needsPosition: true,
+      finishes,
+      quiet,
+      signal,
+    });
+    if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has refused this step.');
+    return text;
+  }
+
+  /** Asks while the user waits, but not for ever. */
+  private async askShortly(ask: (signal: AbortSignal) => Promise<string>): Promise<string> {
+    const signal = AbortSignal.timeout(this.patience);
+    try {
+      return await whileBusy(() => ask(signal));
+    } finally {
+      this.patience = signal.aborted && this.device ? littlePatience : patience;
+    }
+  }
+
+  /** Null where the server gives no answer. The user need not hear of it, as the device has one too. */
+  private async tryAsk(step: TransactionRequest, device: DeviceSide): Promise<TransactionAnswer | null> {
+    if (!(await isServerInReach())) return null;
+    const text = await this.askShortly((signal) => this.send(step, true, signal)).catch((error) => {
+      const reason = error instanceof SuiteFailure ? error.reason : null;
+      if (reason === 'network' || reason === 'answer') return null;
+      if (reason !== 'errors') throw error;
+      showServerErrors((error as SuiteFailure).answer?.text ?? '', this.faults.takeError);
+      throw new SuiteFailure('errors');
+    });
+    if (text === null) return null;
+    let answer: TransactionAnswer;
+    try {
+      answer = this.read(text);
+    } catch (error) {
+      debugLog(`Half an answer to ${step.action}: ${messageOf(error)}`);
+      return null;
+    }
+    await device.cache(step, text, answer);
+    return answer;
+  }
+
+  /**
+   * Has a server that is behind go on from the rows at hand. What waits on the device stays there until it is finished.
+   */
+  async catchUp(): Promise<void> {
+    const { data, details, objName, offline } = this.state;
+    if (!this.isBehind || offline?.isInOfflineEdit || !(await isServerInReach())) return;
+    if (this.device) this.editorId = newEditorId();
+    const parameters = {
+      OBJ_NAME: objName,
+      FORM_NO: 1,
+      EDITOR_ID: this.editorId,
+      ACTION: 'CREATE_WIZARD_BEAN',
+      ALL_FORM_XML: writeRows(data.getSavedRows()),
+      NO_OF_FORMS: details.forms.length,
+    };
+    try {
+      const question = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
+      const text = await this.askShortly((signal) => askSuite({ ...question, signal }));
+      this.isBehind = text.trim() !== 'Success';
+    } catch (error) {
+      if (error instanceof SuiteFailure && error.reason === 'session') throw error;
+      debugLog(`Exception inside VeltoWizardEditor createWizardStatefulObject ${messageOf(error)}`);
+    }
+  }
+
+  /** What follows from a changed field. `sent` are the rows of its form. */
+  async askItemChange(field: FieldId, sent: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
+    const { device, editorId } = this;
+    const { data, kind, objName } = this.state;
+    const { formNo, domId, name } = field;
+    const isProcess = kind === 'process';
+    const xml = writeTransaction({ rows: sent });
+    const ofWizard = { ACTION: 'ITEM_CHANGE', EDITOR_ID: editorId, DETAIL_XML: xml, DOM_ID: domId };
+    const ofProcess = { ACTION: 'post_item_change', EDITORID: editorId, DETAIL_DOM: xml, isGWTProcess: 'Y' };
+    const text = await askSuite({
+      servlet: isProcess ? 'WebQXTProcessServlet' : wizardServlet,
+      method: 'POST',
+      parameters: {
+        OBJ_NAME: objName,
+        FORM_NO: formNo,
+        FIELD_NAME: name,
+        ...(isProcess ? { ...ofProcess, TRANS_DOM: data.getProcessXml(objName) } : ofWizard),
+      },
+      takeError: this.faults.takeError,
+      quiet: true,
+      signal,
+    }).catch((error) => {
+      // The user has moved on, and the server may still be at it.
+      if (signal.aborted && device) this.isBehind = true;
+      throw error;
+    });
+    return !checkNull(text) || text.trim() === 'false' ? [] : this.read(text).rows;
+  }
+
+  /** Has the server get a record's attachments ready, so that they stay with it. Nobody waits for that. */
+  async populateAttachmentData(formNo: number): Promise<void> {
+    const { editorId } = this;
+    const { data, objName } = this.state;
+    const parameters = {
+      OBJ_NAME: objName,
+      EDIT_FLAG: 'E',
+      ACTION: 'POPULATE_ATTACHMENT_DATA',
+      FORM_NO: formNo,
+      XML_DATA: data.getFormXml(formNo),
+      EDITOR_ID: editorId,
+      CORE_MDL_ID: editorId,
+    };
+    await askSuite({ servlet: 'VeltoEditorHandlerServlet', method: 'POST', parameters, quiet: true }).catch((error) =>
+      debugLog(`populateAttachment_Data: ${messageOf(error)}`),
+    );
+  }
+}

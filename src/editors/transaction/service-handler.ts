@@ -1,0 +1,51 @@
+import { readTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
+import { askSuite } from '../../net/index.ts';
+import { writeServiceHeader } from '../../objects/index.ts';
+import type { OpenTransaction } from './open-transaction.ts';
+
+/** Runs an action of an open form on the server, in two steps: it offers rows, and takes in those that were chosen. */
+export class ContainerServiceHandler {
+  constructor(
+    private readonly transaction: OpenTransaction,
+    private readonly action: ActionInfoBean,
+  ) {}
+
+  /** Rows to choose from; none when the server has nothing to offer. */
+  async getServiceHandlerData(): Promise<TransactionRow[]> {
+    const { mode, way } = this.transaction;
+    const parameters = { UPDATE_FLAG: mode === 'A' ? 'A' : 'E', FORM_NO: way.place.formNo };
+    const text = await this.ask('USER_ACTION', '', parameters);
+    return text.trim() === 'false' ? [] : readTransaction(text).rows;
+  }
+
+  /** The form with the chosen rows in it takes the place of the one at hand. */
+  async setData(rows: TransactionRow[]): Promise<void> {
+    const text = await this.ask('USER_ACTION_SET_DATA', rows.map((row) => writeRow(row)).join(''));
+    if (text.trim() !== 'false') this.transaction.rows.replace(readTransaction(text).rows);
+  }
+
+  private ask(ACTION: string, rows: string, more: Record<string, string | number> = {}): Promise<string> {
+    const { action, transaction } = this;
+    const { objName, key, server, way } = transaction;
+    const header = writeServiceHeader(objName, action, way.place.domId || 1);
+    return askSuite({
+      servlet: 'WebQXTRequestHandlerServlet',
+      method: 'POST',
+      parameters: {
+        ACTION,
+        ...more,
+        PAGE_CONTEXT: 1,
+        OBJ_NAME: objName,
+        SERVICE_HANDLER: action.serviceHandler,
+        EVENT_CODE: action.serviceCodeCData,
+        COMP_TYPE: action.cmpType,
+        COMP_NAME: action.cmpName,
+        METHOD_NAME: action.metName,
+        REF_ID: key,
+        EDITOR_ID: server.editorId,
+        CHG_STR: `<?xml version='1.0' encoding='utf-8'?><Root>${header}${rows}</Root>`,
+        INTERFACE: 'MOBILE',
+      },
+    });
+  }
+}

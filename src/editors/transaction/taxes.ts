@@ -1,0 +1,103 @@
+import {
+  readPreference,
+  readTaxLines,
+  taxPreference,
+  writeTaxLines,
+  type FieldId,
+  type TransactionRow,
+} from '../../contract/index.ts';
+import { askCached, taxForm } from '../../objects/index.ts';
+import type { ServerSide } from './server.ts';
+import type { TransactionState } from './state.ts';
+import type { StepLock } from './step-lock.ts';
+
+const servlet = 'VeltoEditorHandlerServlet';
+
+/**
+ * The tax lines of a row. While their list is open they are rows of a form; they are kept inside the row that they tax.
+ */
+export class Taxes {
+  /**
+   * The server works them out anew with every change. What the user has entered there does not last then. Undefined
+   * until somebody has opened them.
+   */
+  isRecalculated: boolean | undefined;
+
+  constructor(
+    private readonly state: TransactionState,
+    private readonly lock: StepLock,
+    private readonly server: ServerSide,
+  ) {}
+
+  /** The row whose tax lines are at hand. */
+  private get taxed(): TransactionRow {
+    const { data, way } = this.state;
+    const { formNo, domId } = way.place.above!.row;
+    return data.getRow(formNo, domId)!;
+  }
+
+  // Within a step
+
+  async open(row: TransactionRow): Promise<void> {
+    const { data, way } = this.state;
+    this.isRecalculated ??= await this.readPreference();
+    data.setRows(taxForm, readTaxLines(row.taxes));
+    way.enter({ formNo: taxForm, domId: 0, above: { row, key: '' } });
+  }
+
+  /** Without an answer taxes stay as they were entered. */
+  private async readPreference(): Promise<boolean> {
+    const parameters = { ACTION: 'GET_USER_PREFERENCE', PREFERENCE: taxPreference };
+    const isUsable = (text: string) => text.trim().startsWith('{');
+    const told = askCached({ servlet, parameters, name: taxPreference, isUsable, quiet: true });
+    return told.then((text) => readPreference(text, taxPreference)).catch(() => false);
+  }
+
+  /** Tells in words which taxes a line stands for. */
+  async describe({ values }: TransactionRow): Promise<void> {
+    const { tax_env: environment = '' } = values;
+    if (!environment || values.descr) return;
+    const parameters = { OBJ_NAME: this.state.objName, ACTION: 'GET_TAXENV_DESCRIPTION', TAX_ENV: environment };
+    const isUsable = (text: string) => /^[^<]+$/.test(text) && text.trim() !== 'false';
+    const name = `TAXENV_${environment}`;
+    // The line can do without.
+    values.descr = await askCached({ servlet, method: 'POST', parameters, name, isUsable, quiet: true }).catch(
+      () => '',
+    );
+  }
+
+  /** The server takes in the lines, with the row that they belong to. */
+  async send(isAnew = this.isRecalculated ?? false): Promise<void> {
+    const { server } = this;
+    const { data } = this.state;
+    const row = this.taxed;
+    const { formNo, domId } = row;
+    const detail = [{ ...row, taxes: writeTaxLines(data.getRows(taxForm)) }];
+    const parameters = { [taxPreference]: isAnew ? 'Y' : 'N' };
+    const { rows } = await server.ask({ action: 'VALIDATE', formNo, parameters, detail });
+    data.load(formNo, server.isAlone ? rows.map((told) => (told.domId === domId ? detail[0]! : told)) : rows);
+    data.setRows(taxForm, readTaxLines(this.taxed.taxes));
+  }
+
+  /** What follows from a changed percentage: the row as it is taxed now, and its lines. */
+  async workOut({ name }: FieldId, signal: AbortSignal): Promise<TransactionRow[]> {
+    const { server } = this;
+    const { data } = this.state;
+    const row = this.taxed;
+    const sent = [{ ...row, taxes: writeTaxLines(data.getRows(taxForm)) }];
+    const rows = await server.askItemChange({ ...row, name }, sent, signal);
+    const told = rows.find(({ formNo, domId }) => formNo === row.formNo && domId === row.domId);
+    return [...rows, ...readTaxLines(told?.taxes)];
+  }
+
+  // For the user
+
+  /** Begins from the server's own percentages. */
+  recalculate(): Promise<boolean> {
+    return this.lock.do('recalculateTaxes', async () => {
+      await this.send(true);
+      this.state.isChanged = true;
+      this.state.way.arrive();
+    });
+  }
+}

@@ -1,0 +1,38 @@
+import { cdata, messageOf, writeLog, xmlElement } from '../../base/index.ts';
+import type { DocumentField, DocumentType } from '../../contract/index.ts';
+
+/** The document type's own fields; none where the server defines none, or in a form that nobody can read. */
+export function fieldsOf(type: DocumentType | undefined): DocumentField[] {
+  if (!type?.metaDataDef) return [];
+  try {
+    return (JSON.parse(type.metaDataDef) as { Details?: DocumentField[] }).Details ?? [];
+  } catch (error) {
+    writeLog(`Exception getCustomFieldInputPanel metaDataDef : ${messageOf(error)}`);
+    return [];
+  }
+}
+
+/** `{"Detail1": {…}}`, as values travel with their document; the empty text where there are none. */
+export const writeFields = (fields: Record<string, string>): string =>
+  Object.values(fields).some(Boolean) ? JSON.stringify({ Detail1: fields }) : '';
+
+export function readFields(metadata: string): Record<string, string> {
+  try {
+    return (JSON.parse(metadata || '{}') as { Detail1?: Record<string, string> }).Detail1 ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** The values as a form, for lookups that depend on them. */
+export function writeDetailForm(objName: string, fields: Record<string, string>): string {
+  const attribute = xmlElement('attribute', { selected: 'Y', updateFlag: 'A', status: 'N', pkNames: '' });
+  const values = Object.entries(fields).map(([name, value]) => `<${name}>${cdata(value)}</${name}>`);
+  const row = { objContext: 1, objName, domID: 1, dbID: '', selected: 'Y' };
+  const detail = xmlElement('Detail1', row, { xml: attribute + values.join('') });
+  const described = (name: string, description: string, xml: string) =>
+    xmlElement(name, {}, { xml: `<description>${description}</description>${xml}` });
+  const header = described('Header0', 'Header0 members', detail);
+  const root = described('DocumentRoot', 'Datawindow Root', described('group0', 'Group0 description', header));
+  return `<?xml version='1.0' encoding='UTF-8'?>${root}`;
+}

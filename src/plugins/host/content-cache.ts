@@ -1,0 +1,232 @@
+import { Events, formatDate, messageOf, VeltoConstants, writeTraceLog } from '../../base/index.ts';
+import { deviceFolders, nativeShell } from '../../bridges/index.ts';
+import { blankDocument, documentDate, type DocumentEntry } from '../../contract/index.ts';
+import { getHostUrl } from '../../net/index.ts';
+import { VeltoIDBCache, VeltoStorage, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
+import type { DocumentStore, FileDetails, PickedFile, RecordPlace, WaitingFiles } from '../core/index.ts';
+import { addedMark, isLocalId, uploadIdOf } from '../core/uploads.ts';
+
+/** A document on the device: one that waits for the server, or a copy of one that the user has seen. */
+export interface CachedDocument extends ContentRecord {
+  /** The file's own name. */
+  org_file_name: string;
+  full_path: string;
+  file_type: string;
+  obj_name: string;
+  ref_ser: string;
+  ref_id: string;
+  doc_type: string;
+  /** "0" while it waits, "1" when the server has it. */
+  sync_status: '0' | '1';
+  /** Names the transaction that the document goes with; empty for one that goes to the server by itself. */
+  caching_key: string;
+  /** Why the server refused it; empty when it did not. */
+  failure?: string;
+  /** The user and his server. */
+  owner: string;
+  /** What the user has said about it. */
+  details: FileDetails;
+  /** Milliseconds since 1970. */
+  timestamp: number;
+  last_used: number;
+}
+
+const noDetails: FileDetails = { docType: '', description: '', metadata: '', expiresOn: '', mayDownload: false };
+
+const copies = 'copy:';
+/** So many copies of seen documents stay at most. */
+const mostCopies = 100;
+
+/** Names the user together with his server: what is kept for one is nothing to the other. */
+const currentOwner = () => `${VeltoConstants.userId.toUpperCase()}@${new URL(getHostUrl(), document.baseURI).host}`;
+const copyId = (docId: string) => `${copies}${currentOwner()}/${docId}`;
+
+const isWaiting = ({ sync_status: status }: CachedDocument) => status === '0';
+const list = (prefix: string) => VeltoStorageIndexedDB.getDataBelow(prefix) as Promise<CachedDocument[]>;
+
+const waitingEntry = (document: CachedDocument): DocumentEntry => ({
+  ...blankDocument,
+  id: document.local_id,
+  name: document.org_file_name,
+  fileType: document.file_type,
+  docType: document.doc_type,
+  description: document.details.description,
+  metadata: document.details.metadata,
+  createdAt: formatDate(new Date(document.timestamp), documentDate),
+});
+
+/** The app's documents on the device. A file that waits stays until the server has it, however full the device is. */
+export class ContentCache implements DocumentStore, WaitingFiles {
+  private static instance: ContentCache | undefined;
+  static getInstance(): ContentCache {
+    return (this.instance ??= new ContentCache());
+  }
+  readonly events = new Events<{ sent: { localId: string; docId: string } }>();
+  readonly waiting = this;
+  readonly notes = {
+    find: (name: string) => VeltoStorage.findItem(name),
+    keep: (name: string, text: string) => VeltoStorage.keepCopy(name, text),
+    drop: (name: string) => VeltoStorage.removeItem(name),
+  };
+  private constructor() {}
+
+  async add(file: PickedFile, place: RecordPlace, details: FileDetails, transaction: string): Promise<string> {
+    const id = uploadIdOf(file);
+    const document = this.describe(id, `${deviceFolders.waiting}/${id.slice(1)}.du`, file.name, {
+      obj_name: place.objName,
+      ref_ser: place.refSeries,
+      ref_id: place.refId,
+      doc_type: details.docType,
+      details,
+      caching_key: transaction,
+      sync_status: '0',
+    });
+    const content = file.path ? null : await file.read();
+    const write = () =>
+      content
+        ? nativeShell.files.write(document.full_path, content)
+        : nativeShell.files.copy(file.path, document.full_path);
+    await this.save(document, write);
+    return id;
+  }
+
+  async keepCopy(docId: string, fileName: string, content: Blob): Promise<void> {
+    const place = `${deviceFolders.documents}/${encodeURIComponent(currentOwner())}`;
+    const path = `${place}/${encodeURIComponent(`${docId}_${fileName}`)}`;
+    const document = this.describe(copyId(docId), path, fileName, { sync_status: '1' });
+    try {
+      await this.save(document, () => nativeShell.files.write(path, content));
+      await this.deleteLeastUsedFiles();
+    } catch (error) {
+      writeTraceLog(`No copy of ${fileName} is kept: ${messageOf(error)}`);
+    }
+  }
+
+  private describe(id: string, path: string, name: string, known: Partial<CachedDocument>): CachedDocument {
+    const now = Date.now();
+    return {
+      local_id: id,
+      full_path: path,
+      file_name: path.slice(path.lastIndexOf('/') + 1),
+      org_file_name: name,
+      file_type: name.slice(name.lastIndexOf('.') + 1),
+      source_type: 'L',
+      obj_name: '',
+      ref_ser: '',
+      ref_id: '',
+      doc_type: '',
+      caching_key: '',
+      details: noDetails,
+      sync_status: '0',
+      owner: currentOwner(),
+      timestamp: now,
+      last_used: now,
+      ...known,
+    };
+  }
+
+  /** The file first: a record always finds its file. On a full device copies make room. */
+  private async save(document: CachedDocument, write: () => Promise<void>): Promise<void> {
+    const keep = async () => {
+      await write();
+      await VeltoStorageIndexedDB.updateData(document);
+    };
+    try {
+      await keep().catch(async (error) => {
+        if (!(await this.deleteLeastUsedFiles(0))) throw error;
+        await keep();
+      });
+    } catch (error) {
+      await nativeShell.files.remove(document.full_path).catch(() => {});
+      writeTraceLog(`Exception in ContentCache :: addFile() : ${messageOf(error)}`);
+      throw new Error('This device has no room for the file.', { cause: error });
+    }
+  }
+
+  private async find(localId: string): Promise<CachedDocument | null> {
+    const document = await VeltoStorageIndexedDB.getData(localId);
+    return 'local_id' in document ? (document as CachedDocument) : null;
+  }
+
+  async read(docId: string): Promise<Blob | null> {
+    const document = await this.find(isLocalId(docId) ? docId : copyId(docId));
+    if (!document) return this.readHandedOver(docId);
+    const content = await nativeShell.files.read(document.full_path);
+    // A new version of the app begins without its copies.
+    if (!content) return null;
+    await this.update(document.local_id, { last_used: Date.now() }).catch(() => {});
+    return content;
+  }
+
+  async findPath(docId: string): Promise<string | null> {
+    return (await this.find(isLocalId(docId) ? docId : copyId(docId)))?.full_path ?? null;
+  }
+
+  /** The native shell may have put the document there, for everybody. Our own copies have no id that is found here. */
+  private async readHandedOver(docId: string): Promise<Blob | null> {
+    const { content, full_path: path } = await VeltoIDBCache.getData(docId, 'DOC_ID');
+    if (typeof path === 'string') return nativeShell.files.read(path);
+    return content instanceof Blob ? content : null;
+  }
+
+  /** What the signed-in user has waiting for his server, the first one first. */
+  async listOwn(): Promise<CachedDocument[]> {
+    const owner = currentOwner();
+    return (await list(addedMark)).filter((document) => isWaiting(document) && document.owner === owner);
+  }
+
+  async listAt({ objName, refId }: RecordPlace): Promise<CachedDocument[]> {
+    return (await this.listOwn()).filter(({ obj_name: name, ref_id: id }) => name === objName && id === refId);
+  }
+
+  list = async (place: RecordPlace): Promise<DocumentEntry[]> => (await this.listAt(place)).map(waitingEntry);
+
+  /** What waits with these transactions, whoever has added it: the transaction knows its files. */
+  async listUnder(cachingIds: string[]): Promise<CachedDocument[]> {
+    const wanted = cachingIds.filter(Boolean);
+    return (await list(addedMark)).filter((document) => isWaiting(document) && wanted.includes(document.caching_key));
+  }
+
+  private async update(localId: string, change: Partial<CachedDocument>): Promise<void> {
+    const document = await this.find(localId);
+    if (document) await VeltoStorageIndexedDB.updateData({ ...document, ...change });
+  }
+
+  async change(localId: string, details: Partial<FileDetails>): Promise<void> {
+    const document = await this.find(localId);
+    if (document) await this.update(localId, { details: { ...document.details, ...details } });
+  }
+
+  /** From now on the file goes to the server by itself: its transaction is there. */
+  release(localId: string, failure = ''): Promise<void> {
+    return this.update(localId, { caching_key: '', failure });
+  }
+
+  async remove(localId: string): Promise<boolean> {
+    const document = await this.find(localId);
+    if (!document) return false;
+    await VeltoStorageIndexedDB.deleteData(localId);
+    await nativeShell.files.remove(document.full_path);
+    return true;
+  }
+
+  /** The server has it. The file goes on as a copy, under the id that it has there; a full device keeps none. */
+  async markSent(document: CachedDocument, docId: string): Promise<void> {
+    const copy = { ...document, local_id: copyId(docId), sync_status: '1' as const };
+    const isKept = await VeltoStorageIndexedDB.updateData(copy).then(
+      () => true,
+      () => false,
+    );
+    await VeltoStorageIndexedDB.deleteData(document.local_id);
+    if (!isKept) await nativeShell.files.remove(document.full_path).catch(() => {});
+    this.events.emit('sent', { localId: document.local_id, docId });
+  }
+
+  /** Removes the copies that nobody has looked at for longest, but for so many. Gives how many are gone. */
+  async deleteLeastUsedFiles(most = mostCopies): Promise<number> {
+    const all = (await list(copies)).sort((one, other) => other.last_used - one.last_used);
+    const leaving = all.slice(most);
+    for (const { local_id: id } of leaving) await this.remove(id);
+    return leaving.length;
+  }
+}

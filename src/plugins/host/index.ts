@@ -1,0 +1,2 @@
+export * from './popup.ts';
+export { sendFilesOf } from './waiting-files.ts';

@@ -1,0 +1,81 @@
+import { equalsIgnoreCase, VeltoGlobal, writeLog } from '../../base/index.ts';
+import { DialogPopup, h, Panel, type Widget } from '../../kit/index.ts';
+import { loadObjDetails, type RecordReference } from '../../objects/index.ts';
+import type { PluginOptions } from '../core/index.ts';
+import { AttachmentsPlugin } from '../attachments/index.ts';
+import { ContentPlugin } from '../documents/index.ts';
+
+/** The documents of a record under a title with its id, for popups and side panels. */
+export function frameAttachments(options: PluginOptions, close?: () => void): Panel {
+  const plugin = new AttachmentsPlugin();
+  plugin.init(options);
+  const frame = new Panel(h('div', { class: 'attachContentInsidePopup' }));
+  const button = h(
+    'button',
+    { type: 'button', class: 'popupCancelButton icon-cancel', onclick: () => close?.() },
+    'Close',
+  );
+  button.hidden = !close;
+  const title = h('h2', { class: 'attachPopupTitle' }, `Attachments : ${(options.REF_ID ?? '').trim()}`);
+  frame.element.append(h('div', { class: 'attchContentHeader' }, title, button));
+  frame.add(options.VIEW_ONLY ? plugin.getViewUI() : plugin.getEditUI());
+  frame.onDispose(() => plugin.dispose());
+  return frame;
+}
+
+class AttachmentPopup extends DialogPopup {
+  constructor(options: PluginOptions) {
+    super({ style: 'attachPopupWindow', glass: 'bgGlassAttachment' }, false);
+    this.add(frameAttachments(options, () => this.hide()));
+    this.element.ariaLabel = 'Attachments';
+  }
+}
+
+const recordOf = (objName: string, refSeries: string, refId: string): PluginOptions => ({
+  OBJ_NAME: objName,
+  REF_SERIES: refSeries,
+  REF_ID: refId,
+  IS_HOSTED_MODE: VeltoGlobal.getInstance().isHostedMode(),
+  PLUGIN_MODE: 'AUTO',
+});
+
+/** The documents of a record in a popup, to be changed ("E"); any other mode only shows them, one after the other. */
+export function openAttachments(objName: string, refSeries: string, refId: string, mode = 'V'): void {
+  try {
+    const record = recordOf(objName, refSeries, refId);
+    if (equalsIgnoreCase(mode.trim(), 'E')) return openAttachmentsEditPopup(record);
+    const plugin = new ContentPlugin();
+    plugin.init(record);
+    plugin.getViewUI();
+  } catch (error) {
+    writeLog(`Exception in openAttachments : ${String(error)}`);
+  }
+}
+
+/** Documents of a saved record. Who may not change the record may still look. */
+export async function openAttachmentsOf({ objName, key, showPanel }: RecordReference): Promise<void> {
+  const details = await loadObjDetails(objName, '', true);
+  const refSeries = details.object?.refSeries ?? '';
+  if (!details.may('E')) openAttachments(objName, refSeries, key);
+  else if (showPanel && VeltoGlobal.getInstance().deviceType === 'Tablet') {
+    const record = { ...recordOf(objName, refSeries, key), LAYOUT: 'FULLVIEW' as const };
+    const panel = frameAttachments(record, () => {
+      showPanel(null);
+      panel.dispose();
+    });
+    showPanel(panel);
+  } else openAttachments(objName, refSeries, key, 'E');
+}
+
+function openAttachmentsEditPopup(record: PluginOptions): void {
+  new AttachmentPopup({ ...record, LAYOUT: 'FULLVIEW' }).show();
+}
+
+/** The same for a page that has a place for it: a phone's page shows it itself, a tablet gets a popup. */
+export function showAttachmentPopup(objName: string, refSeries: string, refId: string): Widget {
+  const record = { ...recordOf(objName, refSeries, refId), LAYOUT: 'THUMBNAIL' as const };
+  if (VeltoGlobal.getInstance().deviceType !== 'Tablet') return frameAttachments(record);
+  const popup = new AttachmentPopup(record);
+  popup.show();
+  return popup;
+}

@@ -1,0 +1,86 @@
+import { copyMark, equalsIgnoreCase, VeltoGlobal } from '../base/index.ts';
+import { valueStore, write } from './database.ts';
+import { failed } from './failures.ts';
+import { VeltoStorageIndexedDB } from './indexed-db.ts';
+import { VeltoNativeSqliteDB } from './native-sqlite.ts';
+import { hour, isPersistent } from './web-storage.ts';
+
+/** A store with more room than web storage, which saves at once. A copy has its mark beside it, as in web storage. */
+export interface LargerStore {
+  find(key: string): Promise<string | null>;
+  set(key: string, value: string): Promise<void>;
+  setCopy(key: string, value: string): Promise<void>;
+  isCopy(key: string): Promise<boolean>;
+  /** Removes the mark too. */
+  remove(key: string): Promise<void>;
+  /** Also gives the marks. */
+  keys(): Promise<string[]>;
+}
+
+const cannotWrite = failed('Error writing to IndexedDB%');
+
+/** The browser's database. */
+export const database: LargerStore = {
+  find: VeltoStorageIndexedDB.getIndexedDBStoreItem,
+  set: VeltoStorageIndexedDB.setIndexedDBStoreItem,
+  setCopy: (key, value) =>
+    write(valueStore, (store) => {
+      void store.put({ keyId: copyMark + key, keyValue: hour() });
+      return store.put({ keyId: key, keyValue: value });
+    }).catch(cannotWrite),
+  isCopy: async (key) => (await database.find(copyMark + key)) !== null,
+  remove: (key) =>
+    write(valueStore, (store) => {
+      void store.delete(copyMark + key);
+      return store.delete(key);
+    }).catch(failed('Error while removing from IndexedDB: %')),
+  keys: VeltoStorageIndexedDB.getIndexedDBStoreKeys,
+};
+
+/** Saves what the user has entered: it is on the disk when this has resolved. */
+export const saveWork = (key: string, value: string): Promise<void> =>
+  write(
+    valueStore,
+    (store) => {
+      void store.delete(copyMark + key);
+      return store.put({ keyId: key, keyValue: value });
+    },
+    'strict',
+  ).catch(cannotWrite);
+
+const sqlite = new VeltoNativeSqliteDB('SQLITEDB', 'SQLITESTORAGE');
+/** Keys of which this page knows that they have a mark. */
+const copies = new Set<string>();
+
+/** The native shell's database. */
+const shell: LargerStore = {
+  find: (key) => sqlite.getItem(key),
+  set: (key, value) => sqlite.insertDataItemOnNative(key, value),
+  async setCopy(key, value) {
+    // The mark comes first: without its value it does no harm.
+    if (!copies.has(key)) await sqlite.insertDataItemOnNative(copyMark + key, hour());
+    copies.add(key);
+    await sqlite.insertDataItemOnNative(key, value);
+  },
+  async isCopy(key) {
+    if (!copies.has(key) && (await sqlite.getItem(copyMark + key)) !== null) copies.add(key);
+    return copies.has(key);
+  },
+  async remove(key) {
+    copies.delete(key);
+    await sqlite.removeItem(key);
+    await sqlite.removeItem(copyMark + key);
+  },
+  keys: () => sqlite.getKeys(),
+};
+
+/**
+ * The store behind web storage, for device values and copies. Null where web storage stands alone. Chosen anew for each
+ * call, as the first calls come before the app knows its device.
+ */
+export function largerStore(): LargerStore | null {
+  const state = VeltoGlobal.getInstance();
+  if (equalsIgnoreCase(state.callerInterface, 'BROWSER') || state.isHostedMode())
+    return isPersistent() ? database : null;
+  return state.deviceOS === 'Other' ? null : shell;
+}

@@ -1,0 +1,28 @@
+import { copyMark } from '../base/index.ts';
+import { componentCopies } from '../contract/index.ts';
+import { valueStore, write } from './database.ts';
+import { largerStore } from './larger-store.ts';
+import { allKeys, hour, oldCopyMark, pageStore } from './web-storage.ts';
+
+/** What the database has already is newer. */
+const addToDatabase = (key: string, value: string) =>
+  write(valueStore, (store) => store.add({ keyId: key, keyValue: value })).catch((error: Error) => {
+    if (error.name !== 'ConstraintError') throw error;
+  });
+
+/**
+ * Makes room in web storage after an update: what an earlier version has marked there may be work, so a larger store
+ * gets it before it may go. Called once the app knows its device.
+ */
+export async function convertOldMarks(): Promise<void> {
+  const marks = allKeys().filter((key) => key.startsWith(oldCopyMark));
+  if (!marks.length) return;
+  const behind = new Set(await largerStore()?.keys());
+  for (const mark of marks) {
+    const key = mark.slice(oldCopyMark.length);
+    const value = pageStore().getItem(key);
+    if (value !== null && !behind.has(key) && componentCopies.get(key) === null) await addToDatabase(key, value);
+    pageStore().removeItem(mark);
+    if (value !== null) pageStore().setItem(copyMark + key, hour());
+  }
+}

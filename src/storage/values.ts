@@ -1,0 +1,262 @@
+import { checkNull, copyMark, isCopyMark, messageOf, writeLog } from '../base/index.ts';
+import { setKeyOwner, userKey } from './keys.ts';
+import { database, largerStore, saveWork, type LargerStore } from './larger-store.ts';
+import { convertOldMarks } from './old-marks.ts';
+import {
+  copyKeys,
+  isMarked,
+  isPersistent,
+  NotSaved,
+  pageKeys,
+  pageStore,
+  remove,
+  save,
+  saveCopy,
+} from './web-storage.ts';
+
+/*
+ * Each value that the app stores is declared once, beside its owner, by one of three functions:
+ * deviceValue(name): belongs to the device and all its users. It stays until its owner removes it.
+ * userWork(name): the signed-in user has entered it, at this site. It is on the disk when `save` has resolved, and stays
+ *   until its owner removes it.
+ * userCopy(name): the server can tell it to the signed-in user again. It goes when the device is full, and when the
+ *   server has a new build.
+ * Where a part of the name varies, a function declares it: const pinOf = (userId) => deviceValue(`iPin_${userId}`).
+ */
+
+abstract class StoredValue {
+  constructor(
+    protected readonly name: string,
+    private readonly keyOf: (name: string) => string = userKey,
+  ) {}
+
+  /** Chosen anew for each call, as another user may have signed in. */
+  protected get key(): string {
+    return this.keyOf(this.name);
+  }
+
+  /** Null where nothing is stored. Reads answer in the order in which they were asked. */
+  find(): Promise<string | null> {
+    const found = this.load();
+    const answer = lastRead.then(() => found);
+    lastRead = answer;
+    return answer;
+  }
+
+  /** The empty text where nothing is stored. */
+  async read(): Promise<string> {
+    return (await this.find()) ?? '';
+  }
+
+  /** A value that was stored as JSON; `empty` where nothing is stored, or nothing that can be read. */
+  async readJson<T>(empty: T): Promise<T> {
+    return parseStored(this.name, await this.read(), empty);
+  }
+
+  protected abstract load(): Promise<string | null>;
+  abstract remove(): Promise<void>;
+}
+
+let lastRead: Promise<unknown> = Promise.resolve();
+
+function parseStored<T>(name: string, text: string, empty: T): T {
+  if (!text) return empty;
+  try {
+    return JSON.parse(text) as T;
+  } catch (error) {
+    writeLog(`${name} cannot be read: ${messageOf(error)}`);
+    return empty;
+  }
+}
+
+/** The value in web storage. */
+function pageValue(key: string): string | null {
+  const value = pageStore().getItem(key);
+  return value === null ? null : checkNull(value);
+}
+
+/** Looks into web storage too, since the value may have been stored before the app knew its device. */
+async function findBehind(key: string): Promise<string | null> {
+  const found = await largerStore()
+    ?.find(key)
+    .catch(() => null);
+  return found ?? pageValue(key);
+}
+
+/** Never fails: a store that cannot remove a value cannot read it either. */
+const removeFrom = (store: LargerStore | null, key: string) => store?.remove(key).catch(() => {});
+
+async function removeEverywhere(key: string): Promise<void> {
+  remove(key);
+  await removeFrom(largerStore(), key);
+}
+
+class DeviceValue extends StoredValue {
+  /** The value in web storage, without waiting: the empty text where nothing is stored. */
+  get text(): string {
+    return pageStore().getItem(this.key) ?? '';
+  }
+
+  /** The same for a value that was stored as JSON. */
+  json<T>(empty: T): T {
+    return parseStored(this.name, this.text, empty);
+  }
+
+  protected load(): Promise<string | null> {
+    return findBehind(this.key);
+  }
+
+  /** Web storage has the value as soon as this returns. Rejects with NotSaved when the device is full. */
+  async save(text: string): Promise<void> {
+    save(this.key, text);
+    await this.saveBehind(text);
+    if (!isPersistent()) throw new NotSaved();
+  }
+
+  private async saveBehind(text: string): Promise<void> {
+    const store = largerStore();
+    // An older value must not come back.
+    await store?.set(this.key, text).catch(() => removeFrom(store, this.key));
+  }
+
+  /** The same for a value that the app can do without: gives false when the device is full. */
+  keep(text: string): Promise<boolean> {
+    return told(this.name, this.save(text));
+  }
+
+  /** Changes a list of words in one step, so that no other tab's change is lost. Throws NotSaved. */
+  changeList(change: (list: string[]) => string[]): void {
+    if (!isPersistent()) throw new NotSaved();
+    const text = change(this.list).join(', ');
+    save(this.key, text);
+    void this.saveBehind(text);
+  }
+
+  /** The words of a list that commas part. */
+  get list(): string[] {
+    return this.text
+      .split(',')
+      .map((item) => item.trim())
+      .filter(Boolean);
+  }
+
+  remove(): Promise<void> {
+    return removeEverywhere(this.key);
+  }
+}
+
+class UserWork extends StoredValue {
+  /** Earlier versions have stored it where copies lie. */
+  protected async load(): Promise<string | null> {
+    const { key } = this;
+    return (await database.find(key).catch(() => null)) ?? findBehind(key);
+  }
+
+  /** The value is on the disk when this has resolved. Rejects with NotSaved when the device can't keep it. */
+  async save(text: string): Promise<void> {
+    const { key } = this;
+    await saveWork(key, text).catch(() => {
+      throw new NotSaved();
+    });
+    remove(key);
+  }
+
+  async remove(): Promise<void> {
+    const { key } = this;
+    remove(key);
+    await Promise.all([removeFrom(database, key), removeFrom(largerStore(), key)]);
+  }
+}
+
+/** Web storage only holds a copy that may go, where there is a larger store. */
+async function saveUserValue(key: string, text: string, isCopy: boolean): Promise<void> {
+  const store = largerStore();
+  const saveHere = () => save(key, text, isCopy);
+  if (!store) return saveHere();
+  saveCopy(key, text);
+  await (isCopy ? store.setCopy(key, text) : store.set(key, text)).catch(async () => {
+    saveHere();
+    await removeFrom(store, key);
+  });
+}
+
+class UserCopy extends StoredValue {
+  protected async load(): Promise<string | null> {
+    const { key } = this;
+    const found = await findBehind(key);
+    const store = largerStore();
+    if (found === null || !store || !oldCopiesAreVoid.text || isMarked(key)) return found;
+    if (await store.isCopy(key).catch(() => true)) return found;
+    await this.remove();
+    return null;
+  }
+
+  /** Gives false when the device has no room for it. Web storage has the value as soon as this returns. */
+  keep(text: string): Promise<boolean> {
+    return told(this.name, saveUserValue(this.key, text, true));
+  }
+
+  remove(): Promise<void> {
+    return removeEverywhere(this.key);
+  }
+}
+
+/** The value itself is never logged. */
+const told = (name: string, stored: Promise<void>): Promise<boolean> =>
+  stored.then(
+    () => true,
+    (error) => {
+      writeLog(`${name} is not kept: ${messageOf(error)}`);
+      return false;
+    },
+  );
+
+export type { DeviceValue, UserCopy, UserWork };
+export const deviceValue = (name: string): DeviceValue => new DeviceValue(name, (key) => key);
+export const userWork = (name: string): UserWork => new UserWork(name);
+export const userCopy = (name: string): UserCopy => new UserCopy(name);
+
+/** A value of the signed-in user of which nobody has said what it is. It stays. */
+class UserValue extends StoredValue {
+  protected load(): Promise<string | null> {
+    return findBehind(this.key);
+  }
+  save(text: string): Promise<void> {
+    return saveUserValue(this.key, text, false);
+  }
+  remove(): Promise<void> {
+    return removeEverywhere(this.key);
+  }
+}
+export const userValue = (name: string): UserValue => new UserValue(name);
+
+/** Names of all stored device values, and the keys of users' values among them. */
+export async function storedNames(): Promise<string[]> {
+  const behind = largerStore()
+    ?.keys()
+    .catch(() => []);
+  return [...new Set([...((await behind) ?? []), ...pageKeys()])].filter((key) => !isCopyMark(key));
+}
+
+/**
+ * Copies of earlier versions have no mark in the larger store, so that nobody can tell them from work before their owner
+ * reads them. This says that they don't count then.
+ */
+const oldCopiesAreVoid = deviceValue('oldCopiesAreVoid');
+
+/** Removes the copies of all users: they come from another server or an older build. Everything else stays. */
+export async function removeCopies(): Promise<void> {
+  await convertOldMarks();
+  await oldCopiesAreVoid.keep('1');
+  for (const key of copyKeys()) remove(key);
+  const store = largerStore();
+  const marks = ((await store?.keys()) ?? []).filter(isCopyMark);
+  await Promise.all(marks.map((mark) => store!.remove(mark.slice(copyMark.length))));
+}
+
+/** From now on this page reads and writes the values of this user at this site. */
+export async function setOwner(user: string, site: string): Promise<void> {
+  setKeyOwner(user, site);
+  void convertOldMarks().catch((error) => writeLog(`Copies of an earlier version stay: ${messageOf(error)}`));
+  await Promise.all([deviceValue('userName').keep(user), deviceValue('siteCode').keep(site)]);
+}

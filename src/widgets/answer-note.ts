@@ -1,0 +1,67 @@
+import { h, Widget } from '../kit/index.ts';
+import { failureText } from '../net/index.ts';
+import type { SuiteAnswer } from '../objects/index.ts';
+import './answer-note.css';
+
+export type NoteParts = (string | HTMLElement)[];
+
+interface AnswerWords<Value> {
+  /** Begins a sentence, as "The inbox". */
+  name: string;
+  /** What to say of a value that was loaded, for instance that it is empty. */
+  describe?(value: Value): NoteParts;
+}
+
+const draw = (parts: NoteParts) => parts.map((part) => (typeof part === 'string' ? h('span', {}, part) : part));
+
+const failed = (words: string, detail: string, reload: () => unknown): NoteParts => [
+  words,
+  ...(detail ? [h('small', {}, detail)] : []),
+  tryAgain(reload),
+];
+
+const tryAgain = (reload: () => unknown) => h('button', { type: 'button', onclick: () => void reload() }, 'Try again');
+
+/**
+ * Stands in the place of something that could not be loaded: says why, and offers to try again. `error` is null if the
+ * user has been told the reason already.
+ */
+export const failureNote = (words: string, error: unknown, reload: () => unknown): HTMLElement =>
+  h('div', { class: 'answer-note', role: 'alert' }, ...draw(failed(words, error ? failureText(error) : '', reload)));
+
+/** Says that an answer is loading, failed, out of date or empty. When the network returns, it reloads by itself. */
+export class AnswerNote<Value> extends Widget {
+  private text = '';
+
+  constructor(
+    private readonly answer: SuiteAnswer<Value>,
+    private readonly words: AnswerWords<Value>,
+  ) {
+    super(h('div', { class: 'answer-note', role: 'status', hidden: true }));
+    this.onDispose(answer.events.on('change', () => this.draw()));
+    this.listen(window, 'online', () => answer.isOffline && void answer.reload());
+    this.draw();
+  }
+
+  /** For changes of what `describe` looks at beside the value. */
+  draw(): void {
+    const parts = draw(this.findParts());
+    const text = parts.map(({ textContent }) => textContent).join('\n');
+    // Screen readers would repeat an unchanged text, and its button would lose the focus.
+    if (text === this.text) return;
+    this.text = text;
+    this.element.hidden = !parts.length;
+    this.element.replaceChildren(...parts);
+  }
+
+  private findParts(): NoteParts {
+    const { value, isLoading, isOffline, failure } = this.answer;
+    const { name, describe } = this.words;
+    const reload = () => this.answer.reload();
+    const isOld = value !== undefined ? ' This is what you last saw.' : '';
+    if (isOffline) return [`You are offline.${isOld}`, tryAgain(reload)];
+    if (failure !== null) return failed(`${name} could not be loaded.${isOld}`, failure, reload);
+    if (value !== undefined) return describe?.(value) ?? [];
+    return isLoading ? ['Loading'] : [];
+  }
+}
