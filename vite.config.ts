@@ -1,11 +1,12 @@
 import type { EventEmitter } from 'node:events';
-import { readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, runnerImport, type Connect, type Plugin } from 'vite';
 import { componentBundle } from './scripts/component-bundle.ts';
+import { extensionModule } from './scripts/extension-module.ts';
 import { singleIcons } from './scripts/single-icons.ts';
+import { tooOldNotice } from './scripts/too-old-notice.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -45,14 +46,6 @@ function suiteServer(): Plugin {
   };
 }
 
-/** The start pages tell by themselves that a browser is too old; the app's files would only fail there. */
-const tooOldNotice: Plugin = {
-  name: 'too-old-notice',
-  transformIndexHtml: () => [
-    { tag: 'script', children: readFileSync(here('pages/too-old.js'), 'utf8'), injectTo: 'body' },
-  ],
-};
-
 /**
  * Code that every start loads. What these files import comes with them, needed or not: look at `npm run bench -- start`
  * before you name another one.
@@ -68,7 +61,7 @@ export default defineConfig({
   cacheDir: here('.cache/vite'),
   // Named, or Angular's compiler turns off the translation of all other files.
   oxc: {},
-  plugins: [suiteServer(), tooOldNotice, singleIcons(), componentBundle()],
+  plugins: [suiteServer(), tooOldNotice(), singleIcons(), componentBundle(), extensionModule()],
   server: { fs: { allow: [here('.')] }, port: 8080 },
   build: {
     outDir: process.env.OUT_DIR ?? here('dist'),

@@ -8,7 +8,8 @@
     new RegExp('(?<=a)b');
     if (window.CompressionStream && CSS.supports('selector(:modal)') && 'inert' in message) return;
   } catch (error) {
-    // The expression is a fault in browsers that cannot look behind.
+    // Browsers that cannot look behind call the expression a fault.
+    message.title = error.message;
   }
   message.id = 'too-old';
   message.setAttribute('role', 'alert');

@@ -104,6 +104,35 @@ async function bundleRow(browser, address) {
   return { name: 'Code for the first component dashboard, compressed', ours: size / 1024, limit: 250, unit: 'KB' };
 }
 
+/** What a page beside the app loads of the extension module until it shows the documents of a record. */
+async function extensionRow(browser, address) {
+  const page = await browser.newPage();
+  const sizes = [];
+  page.on('response', (response) => {
+    if (/veltoriaExt.*\.js$/.test(response.url())) sizes.push(response.body().then((body) => gzipSync(body).length));
+  });
+  await page.route('**/other.html', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
+  await page.goto(`${address}/other.html`);
+  await page.addScriptTag({ url: '/veltoriaExt.js' });
+  await page.waitForFunction('window.veltopluginext');
+  await page.evaluate(() => {
+    const { plugins, metadata } = window.veltopluginext;
+    const plugin = new plugins.AttachmentsPlugin();
+    plugin.init(new metadata.PluginMetadata());
+    document.body.append(plugin.getEditUI().element);
+  });
+  await page.waitForSelector('.attachments');
+  await page.waitForLoadState('networkidle');
+  const size = (await Promise.all(sizes)).reduce((sum, length) => sum + length, 0);
+  await page.close();
+  return {
+    name: 'Extension module until the first document opens, compressed',
+    ours: size / 1024,
+    limit: 120,
+    unit: 'KB',
+  };
+}
+
 async function pageRows(browser, address) {
   const newPage = async () => {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
@@ -140,6 +169,7 @@ try {
     const app = await serve('app');
     servers.push(app.server);
     figures.push(...(await startRows(browser, app.address)), await bundleRow(browser, app.address));
+    figures.push(await extensionRow(browser, app.address));
   }
   const bench = await serve('rows', {
     root: `${root}/bench`,

@@ -5,7 +5,8 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { ensureChromium, root } from './setup.mjs';
+import { ensureChromium, ensureWebKit, root } from './setup.mjs';
+import { openWebKitPage } from './webkit/browser.mjs';
 
 const { chromium } = await import('playwright-core');
 const agent = (device) =>
@@ -17,6 +18,7 @@ const devices = {
   small: { ...phone, viewport: { width: 320, height: 568 } },
   low: { ...phone, viewport: { width: 320, height: 340 } },
   tablet: { ...tablet, viewport: { width: 820, height: 1180 } },
+  ipad: { ...tablet, viewport: { width: 1024, height: 768 } },
   'tablet-wide': { ...tablet, viewport: { width: 1180, height: 820 } },
   sideways: { ...phone, viewport: { width: 844, height: 390 } },
   'large-text': { ...phone, viewport: { width: 390, height: 844 }, text: '200%' },
@@ -25,6 +27,7 @@ const devices = {
   browser: { viewport: { width: 1280, height: 800 } },
   wide: { viewport: { width: 1920, height: 1080 } },
   'low-window': { viewport: { width: 1000, height: 340 } },
+  iphone: { isMobile: true, isWebKit: true, viewport: { width: 390, height: 844 } },
 };
 const isComputer = (device) => !devices[device].isMobile;
 
@@ -37,8 +40,21 @@ async function wearTheme(page, theme) {
   }, theme);
 }
 
+/** The start page as the device opens it. The page that the server hosts is for computers, and shells show the other. */
+function startPageOf(device) {
+  if (isComputer(device)) return 'browser.html';
+  if (devices[device].isWebKit) return '?platform=iOS';
+  // A low page has a look of its own where no shell names the system.
+  return device === 'low' ? '' : '?platform=Android';
+}
+
 async function openPage(browser, address, device) {
-  const { text, theme, ...options } = devices[device];
+  const { text, theme, isWebKit, ...options } = devices[device];
+  if (isWebKit) {
+    const page = await openWebKitPage(ensureWebKit(), options.viewport);
+    await page.goto(address);
+    return page;
+  }
   const page = await (await browser.newContext(options)).newPage();
   if (text)
     await page.addInitScript((size) => {
@@ -70,10 +86,7 @@ async function takeAll(browser, address, folder, only) {
     (only ? [only] : Object.keys(devices)).map((device) => [file, device]),
   );
   const walk = async ([file, device]) => {
-    // The page that the server hosts is the one for computers, and the native shell shows the other.
-    // A low page has a look of its own where no shell names the system.
-    const path = isComputer(device) ? 'browser.html' : device === 'low' ? '' : '?platform=Android';
-    const page = await openPage(browser, new URL(path, address).href, device);
+    const page = await openPage(browser, new URL(startPageOf(device), address).href, device);
     const look = async (name) => {
       await rest(page);
       await page.screenshot({ path: join(folder, `${name.replaceAll(' ', '-')}.${device}.png`) });
@@ -87,7 +100,7 @@ async function takeAll(browser, address, folder, only) {
       process.exitCode = 1;
       await look(`stopped-${file}`);
     }
-    await page.context().close();
+    await (devices[device].isWebKit ? page : page.context()).close();
   };
   const next = async () => {
     for (let road = roads.shift(); road; road = roads.shift()) await walk(road);

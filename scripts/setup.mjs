@@ -1,6 +1,6 @@
 // Sets up what is missing, and says nothing when nothing is.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -66,6 +66,18 @@ function onPath(name) {
   }
 }
 
+/** Installs Debian's packages where that is possible. */
+function installPackages(name, packages) {
+  if (!onPath('apt-get') || process.getuid?.() !== 0) return false;
+  console.log(`Installing ${name}…`);
+  const quiet = {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  };
+  run('apt-get', ['update'], quiet);
+  return run('apt-get', ['install', '-y', '--no-install-recommends', ...packages], quiet);
+}
+
 const findChromium = () => ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
 
 /** Path of a Chromium: the setting CHROMIUM, the one on PATH, or Debian's package where it can be installed. */
@@ -77,21 +89,37 @@ export function ensureChromium() {
   }
   const found = findChromium();
   if (found) return found;
-  if (onPath('apt-get') && process.getuid?.() === 0) {
-    console.log('Installing Chromium…');
-    const quiet = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    };
-    run('apt-get', ['update'], quiet);
-    run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-dejavu-core'], quiet);
-  }
+  installPackages('Chromium', ['chromium', 'fonts-dejavu-core']);
   const installed = findChromium();
   if (installed) return installed;
   console.error(
     'The tests need a Chromium: install one on PATH (Debian: apt-get install chromium) or name it in CHROMIUM.',
   );
   process.exit(1);
+}
+
+/** WebKit's MiniBrowser, which lies beside the library: /usr/lib/x86_64-linux-gnu/webkit2gtk-4.1/MiniBrowser. */
+function findWebKit() {
+  if (!onPath('WebKitWebDriver') || !onPath('Xvfb')) return;
+  const folders = readdirSync('/usr/lib').flatMap((folder) =>
+    ['4.1', '4.0', '6.0'].map((version) => `/usr/lib/${folder}/webkit2gtk-${version}/MiniBrowser`),
+  );
+  return folders.find((file) => existsSync(file));
+}
+
+/**
+ * Path of WebKit's browser, for the roads that iPhones and Safari must walk. Debian's packages are installed where they
+ * are missing. Null on other systems, which is said.
+ */
+export function ensureWebKit() {
+  const found = findWebKit();
+  if (found) return found;
+  const isDebian = installPackages('WebKit', ['webkit2gtk-driver', 'xvfb', 'fonts-dejavu-core']);
+  const installed = findWebKit();
+  if (installed) return installed;
+  if (isDebian) throw new Error('webkit2gtk-driver and xvfb are installed, but their programs are missing.');
+  console.warn('The roads in WebKit are left out. On Debian they run after: apt-get install webkit2gtk-driver xvfb');
+  return null;
 }
 
 /** Runs a program of node_modules and ends with its exit code when it fails. */

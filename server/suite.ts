@@ -61,7 +61,8 @@ export interface Conversation {
 
 /** What the next answers do, for trials: set by a request to /tarvex/trial or by a test. */
 export interface Trial {
-  kind: 'session' | 'errors' | 'status500' | 'page' | 'half' | 'never' | 'delay';
+  /** "no" answers "false" with status 200, and changes nothing. */
+  kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay';
   /** How many answers it holds for. */
   times: number;
   /** Only for requests whose address or form holds this text. */
@@ -123,6 +124,7 @@ export class Suite {
     if (trial?.kind === 'never') return new Promise(() => {});
     if (trial?.kind === 'delay') await new Promise((resolve) => setTimeout(resolve, trial.milliseconds));
     if (trial?.kind === 'status500') return finish({ status: 500, type: 'text/html', body: '<h1>Server error</h1>' });
+    if (trial?.kind === 'no') return finish('false');
     if (trial?.kind === 'page') return finish({ type: 'text/html', body: foreignPage });
     if (trial?.kind === 'errors')
       return finish(errorAnswer({ id: 'TRIAL', message: 'The server refused this.', description: 'Set by a trial.' }));

@@ -77,3 +77,12 @@ test('the page that the server hosts leads to the same menu', async () => {
   await page.getByText('Sales', { exact: true }).waitFor();
   expect(faults).toEqual([]);
 });
+
+test('a browser that is too old is told so, and the app does not start in it', async () => {
+  const page = await browser.newPage();
+  await page.addInitScript(() => delete (HTMLElement.prototype as { inert?: boolean }).inert);
+  await page.goto(inject('address'));
+  await page.getByRole('alert').getByText('This browser is too old').waitFor();
+  await page.waitForLoadState('networkidle');
+  expect(await page.getByLabel('User Id').count()).toBe(0);
+});

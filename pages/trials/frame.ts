@@ -89,7 +89,7 @@ class TrialScreen extends WallToWallPanel {
     this.setFooter(footer);
     if (this.parent)
       this.setUserInfoParts(
-        this.createHeaderButton('Home'),
+        this.createHeaderButton('Home', '', () => VeltoGlobal.getInstance().homeScreen?.enter()),
         this.createHeaderButton('Abort', '', () => this.close()),
       );
   }

@@ -21,13 +21,15 @@ const orders = MenuEntry.of({
   isOfflineEnabled: 'true',
 });
 
-/** Waits for what the user waits for. A question that nobody has asked for ends the trial. */
+/** Waits for what the user waits for. Any other question ends the trial. */
 async function until<Found>(what: string, find: () => Found | null | undefined): Promise<Found> {
   for (let tries = 0; tries < 3000; tries++) {
     const found = find();
     if (found) return found;
     const question = document.querySelector('dialog:modal:not(.contentPluginPopup, .attachPopupWindow)');
-    if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
+    // The server has refused a document, which says nothing of the order.
+    if (question?.textContent.includes('sync screen keeps')) question.querySelector('button')!.click();
+    else if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
   throw new Error(`${what} did not come: ${document.body.innerText.slice(0, 300)}`);
@@ -56,7 +58,8 @@ async function type(formNo: number, values: Record<string, string>): Promise<voi
 async function attach(content: string): Promise<void> {
   await press('Add new attachment.');
   const page = await until('the choice of files', () => {
-    document.querySelector<HTMLElement>('.selectionFeed:not(:disabled)')?.click();
+    // The last kind takes any number of files.
+    [...document.querySelectorAll<HTMLElement>('.selectionFeed')].at(-1)?.click();
     return document.querySelector('.addPage');
   });
   const dataTransfer = new DataTransfer();

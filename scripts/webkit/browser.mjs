@@ -47,13 +47,17 @@ async function startDriver(env) {
 /**
  * Opens a page in a browser of its own, which ends with the page. `browser` is the path that `ensureWebKit()` returns.
  * A feature of WebKit that is turned off is missing as in an older version: `without: ['PopoverAttribute']`.
+ * @param {string} browser
+ * @param {{ width: number, height: number, without?: readonly string[] }} settings
+ * @returns {Promise<import('playwright-core').Page & { rest(): Promise<void>, readFaults(): Promise<string[]> }>}
  */
 export async function openWebKitPage(browser, { width, height, without = [] }) {
   const { display, name } = await startDisplay();
   const started = [display];
   const end = () => started.forEach((process) => process.kill());
   try {
-    const { driver, address } = await startDriver({ ...process.env, DISPLAY: name, LANG: 'en_US.UTF-8' });
+    // Some computers have a language without a valid tag. Here the browser calls it "C".
+    const { driver, address } = await startDriver({ ...process.env, DISPLAY: name, LC_ALL: 'C.UTF-8' });
     started.push(driver);
     const args = ['--automation', '--full-screen', ...without.map((feature) => `--features=-${feature}`)];
     const { sessionId } = await send(`${address}/session`, 'POST', {

@@ -16,6 +16,12 @@ const keyCodes = {
   ArrowDown: '\uE015',
 };
 
+const pressSteps = (delay = 0) => [
+  { type: 'pointerDown', button: 0 },
+  { type: 'pause', duration: delay },
+  { type: 'pointerUp', button: 0 },
+];
+
 // The next functions run in the page. `find` gives the one element that is meant, or throws.
 
 const isVisible = (find) => injectedScript.elementState(find(), 'visible', true).matches;
@@ -173,12 +179,7 @@ class Locator {
   }
   async click({ position, delay = 0, clickCount = 1 } = {}) {
     await this.hover({ position });
-    const press = [
-      { type: 'pointerDown', button: 0 },
-      { type: 'pause', duration: delay },
-      { type: 'pointerUp', button: 0 },
-    ];
-    await this.page.act('pointer', Array(clickCount).fill(press).flat());
+    await this.page.act('pointer', Array(clickCount).fill(pressSteps(delay)).flat());
   }
   dblclick() {
     return this.click({ clickCount: 2 });
@@ -209,10 +210,18 @@ export class WebKitPage {
         ]),
       ),
   };
+  mouse = {
+    click: async (x, y) => {
+      await this.point({ x, y });
+      await this.act('pointer', pressSteps());
+    },
+  };
   address = '';
 
   constructor(ask, close) {
-    Object.assign(this, { ask, close });
+    this.ask = ask;
+    /** Ends the browser, too. */
+    this.close = close;
     const whole = new Locator(this, '');
     for (const name of ['locator', 'getByRole', 'getByText', 'getByLabel', 'getByPlaceholder'])
       this[name] = (...given) => whole[name](...given);
@@ -242,6 +251,17 @@ export class WebKitPage {
       before = now;
       await wait(500);
     }
+  }
+
+  /** Until nothing moves any more. */
+  async rest() {
+    const isMoving = () => document.getAnimations().some(({ playState }) => playState === 'running');
+    while (await this.evaluate(isMoving)) await wait(50);
+  }
+
+  /** Errors that no code of the page has caught. */
+  readFaults() {
+    return this.run('return window.pageFaults');
   }
   async screenshot({ path }) {
     await writeFile(path, Buffer.from(await this.ask('/screenshot', undefined, 'GET'), 'base64'));

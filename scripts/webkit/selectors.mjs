@@ -27,11 +27,14 @@ const settings = {
   customEngines: [],
 };
 
-/** Makes `window.injectedScript`, whose functions the actions in a page use. */
+/** Makes `window.injectedScript`, whose functions the actions in a page use, and gathers the page's errors. */
 export const installer = `
   const module = {};
   ${readInjectedScript()}
   window.injectedScript = new (module.exports.InjectedScript())(globalThis, ${JSON.stringify(settings)});
+  window.pageFaults = [];
+  addEventListener('error', ({ message }) => /^ResizeObserver loop|^$/.test(message ?? '') || pageFaults.push(message));
+  addEventListener('unhandledrejection', ({ reason }) => pageFaults.push(String(reason)));
 `;
 
 export const selectors = {

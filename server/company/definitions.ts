@@ -143,6 +143,8 @@ export interface SuiteObject {
    */
   rights: Record<string, string>;
   forms: Form[];
+  /** Component of the bundle that shows its forms. */
+  component?: string;
   /** Begins the numbers of new records; without it the user enters the key. */
   prefix?: string;
   /** Can be worked on without a network. */

@@ -22,6 +22,8 @@ export interface DocumentStore {
   arrived: Map<string, File>;
   /** By upload id: a device asks again where it got no answer. */
   taken: Map<string, string>;
+  /** Pictures that users have of themselves, by file name. */
+  userImages: Map<string, File>;
   /** Number of the newest document. */
   counter: number;
   usage: { docId: string; name: string; userName: string; start: number; end: number; activities: string[] }[];
@@ -81,6 +83,7 @@ export function documentsOf(company: Company): DocumentStore {
       (store = {
         documents: [...documents, ...shown],
         arrived: new Map(),
+        userImages: new Map(),
         taken: new Map(),
         counter: documents.length,
         usage: [],

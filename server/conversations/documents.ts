@@ -162,10 +162,12 @@ const handled: Conversation[] = [
     action: 'UPLOAD_PROFILE_IMG',
     answer({ suite, session, get, files }) {
       const [file] = files;
-      const { arrived, taken } = documentsOf(suite.company);
+      const { arrived, taken, userImages } = documentsOf(suite.company);
       const uploadId = `${session.user.code}/${get('UPLOAD_ID')}`;
       if (!file && get('isStoreUserImg') !== 'true') return errorAnswer({ id: 'UPLOAD', message: 'No file has come.' });
       if (file && !taken.has(uploadId)) arrived.set(uploadId, file);
+      const picture = arrived.get(uploadId);
+      if (!file && picture) userImages.set(`${session.user.code}.png`, picture);
       return 'Success';
     },
   },
@@ -238,6 +240,15 @@ export const conversations: Conversation[] = [
       return document ? sendFile(document) : { status: 404 };
     },
   },
+  {
+    path: 'images/userImages/',
+    async answer({ suite, path }) {
+      const picture = documentsOf(suite.company).userImages.get(pathParts(path)[1] ?? '');
+      return picture ? { type: 'image/png', body: new Uint8Array(await picture.arrayBuffer()) } : { status: 404 };
+    },
+  },
+  // Pages beside the app bring documents to the device by a servlet of their own.
+  { path: 'WebQXTAttachmentServlet', action: 'GET_DOCUMENT', answer: getDocument },
   { path: 'webqxt/js/ViewerJS/', answer: () => ({ type: 'text/html', body: viewerPage }) },
   {
     path: 'viewed/',
@@ -256,7 +267,9 @@ export const conversations: Conversation[] = [
     path: 'extractedFiles/',
     open: true,
     async answer({ suite, path }) {
-      const [id = '', , ...name] = pathParts(path);
+      // Pages beside the app ask for them by the archive's id alone.
+      const [id = '', folder = '', ...rest] = pathParts(path);
+      const name = rest.length ? rest : [folder];
       const document = findDocument(suite.company, id);
       const text = document ? new TextDecoder().decode(await document.content()) : '';
       // Each file of the archive begins behind its name.

@@ -47,6 +47,7 @@ function describe(object: SuiteObject, { suite, session: { user } }: ObjectCall)
       loadAtOpen: 'Y',
       successMessage,
       refSeries: documents?.refSeries,
+      component: object.component,
       periodKind: object.period?.kind,
       ...states,
     },

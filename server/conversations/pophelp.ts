@@ -1,4 +1,10 @@
-import { errorAnswer, writePophelpAnswer, writeWeighingSettings } from '../../src/contract/index.ts';
+import {
+  errorAnswer,
+  pastedList,
+  readPastedList,
+  writePophelpAnswer,
+  writeWeighingSettings,
+} from '../../src/contract/index.ts';
 import { findObject, headOf, lookUp, recordsOf } from '../company/index.ts';
 import type { Call, Conversation } from '../suite.ts';
 
@@ -7,12 +13,17 @@ const wizard = 'RIAWizardHandlerServlet';
 /** Records for a field of an object; the auto-search sends the typed text under the field's name. */
 function answerLookup({ suite: { company }, get }: Call): string {
   const fieldName = get('FIELD_NAME');
+  const typed = get(fieldName.toUpperCase());
   // Sites belong to no object.
   const rows =
     fieldName === 'SITE_CODE' && !get('OBJ_NAME')
-      ? company.sites.map(({ code, description }) => ({ site_code: code, descr: description }))
-      : lookUp(company, get('OBJ_NAME'), fieldName, get(fieldName.toUpperCase()));
-  return writePophelpAnswer({ rows });
+      ? company.sites
+          .map(({ code, description }) => ({ site_code: code, descr: description }))
+          .filter((row) => Object.values(row).join(' ').toLowerCase().includes(typed.toLowerCase()))
+      : lookUp(company, get('OBJ_NAME'), fieldName, typed);
+  if (get('refid') !== pastedList) return writePophelpAnswer({ rows });
+  const codes = readPastedList(get('list').toLowerCase());
+  return writePophelpAnswer({ rows: rows.filter((row) => codes.includes(Object.values(row)[0]!.toLowerCase())) });
 }
 
 export const conversations: Conversation[] = [

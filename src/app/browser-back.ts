@@ -12,7 +12,8 @@ function findBack(): HTMLElement | null {
 
 /** Does what the screen's own Back does. */
 function goBack(): void {
-  if (!busyStack.size && !closeFront()) pressButton(findBack());
+  if (busyStack.size) busyStack.leave();
+  else if (!closeFront()) pressButton(findBack());
 }
 
 /**

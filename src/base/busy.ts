@@ -1,43 +1,108 @@
 import { Events } from './events.ts';
 
-/**
- * Counts what the user waits for. The busy indicator shows as long as it is above zero, so every `push` needs its
- * `pop`, also after a failure.
- */
+/** How long, in milliseconds, the user waits before he is offered to leave. */
+const patience = 8000;
+
+/** Something that the user can do instead of waiting. */
+export interface WayOut {
+  /** Caption of its button. */
+  title: string;
+  leave(): void;
+}
+
+/** All that the user waits for at the moment. The busy indicator shows as long as there is anything. */
 class BusyStack {
   readonly events = new Events<{ change: BusyStack }>();
-  private depth = 0;
-  private text = 'Loading';
+  /** One entry for each wait, with the text that the indicator shows for it. */
+  private readonly waits: { text: string }[] = [];
+  private nextText = '';
+  /** Those that `push` has begun, the last one at the end. */
+  private readonly unnamed: (() => void)[] = [];
+  private readonly offered = new Set<WayOut>();
 
   get size(): number {
-    return this.depth;
+    return this.waits.length;
   }
+
+  /** Text of the latest wait that has one. */
   get info(): string {
-    return this.text;
+    return this.waits.findLast(({ text }) => text)?.text ?? 'Loading';
   }
+
+  /** Changes the text of the latest wait. Without one it is the text of the next. */
+  setInfo(text: string): void {
+    const wait = this.waits.at(-1);
+    if (wait) wait.text = text;
+    else this.nextText = text;
+    this.changed();
+  }
+
+  /** Begins a wait. The returned function ends it and must run, also after a failure; `whileBusy` sees to that. */
+  begin(text = '', wayOut?: WayOut): () => void {
+    const wait = { text: text || this.nextText };
+    this.nextText = '';
+    this.waits.push(wait);
+    const withdraw = wayOut && this.offer(wayOut);
+    this.changed();
+    return () => {
+      const at = this.waits.indexOf(wait);
+      if (at < 0) return;
+      this.waits.splice(at, 1);
+      withdraw?.();
+      this.changed();
+    };
+  }
+
+  /** For callers that cannot keep a function: each `push` needs its `pop`. */
   push(): void {
-    this.depth++;
-    this.events.emit('change', this);
+    this.unnamed.push(this.begin());
   }
   pop(): void {
-    if (this.depth > 0) this.depth--;
-    if (this.depth === 0) this.text = 'Loading';
-    this.events.emit('change', this);
+    this.unnamed.pop()?.();
   }
-  setInfo(text: string): void {
-    this.text = text || 'Loading';
+
+  /** The returned function takes the offer back. */
+  private offer(wayOut: WayOut): () => void {
+    this.offered.add(wayOut);
+    this.changed();
+    return () => void (this.offered.delete(wayOut) && this.changed());
+  }
+
+  /**
+   * Lets the user end what he waits for, when it takes long. Gives the function that takes the offer back: call it when
+   * the work has ended.
+   */
+  offerWayOut(leave: () => void): () => void {
+    let withdraw: () => void;
+    const timer = setTimeout(() => (withdraw = this.offer({ title: 'Cancel', leave })), patience);
+    return () => {
+      clearTimeout(timer);
+      withdraw?.();
+    };
+  }
+
+  /** Captions of the ways out, each one once. */
+  get waysOut(): string[] {
+    return [...new Set([...this.offered].map(({ title }) => title))];
+  }
+
+  /** Takes all ways out with this caption, or simply all. */
+  leave(title?: string): void {
+    for (const wayOut of [...this.offered]) if (!title || title === wayOut.title) wayOut.leave();
+  }
+
+  private changed(): void {
     this.events.emit('change', this);
   }
 }
 export const busyStack = new BusyStack();
 
 /** Shows the busy indicator while the work runs, however it ends. */
-export async function whileBusy<T>(work: () => Promise<T>, info?: string): Promise<T> {
-  busyStack.push();
-  if (info) busyStack.setInfo(info);
+export async function whileBusy<T>(work: () => Promise<T>, info?: string, wayOut?: WayOut): Promise<T> {
+  const end = busyStack.begin(info, wayOut);
   try {
     return await work();
   } finally {
-    busyStack.pop();
+    end();
   }
 }

@@ -2,7 +2,15 @@ import { VeltoConstants } from './constants.ts';
 
 type Line = string | (() => string);
 
+/** What a page of another body wants to read of its log. */
+export type LogLevel = 'none' | 'normal' | 'debug';
+let level: LogLevel = 'normal';
+export function setLogLevel(wanted: LogLevel): void {
+  level = wanted;
+}
+
 function write(line: string): void {
+  if (level === 'none') return;
   const { customLog } = window as { customLog?: (line: string) => void };
   if (customLog) customLog(line);
   else console.log(line);
@@ -14,7 +22,7 @@ export const writeLog = write;
 export const writeTraceLog = write;
 
 export function isDebugging(): boolean {
-  return VeltoConstants.debugFlag === '1';
+  return level === 'debug' || VeltoConstants.debugFlag === '1';
 }
 
 /** Written only while debugging; pass a function where building the text costs something. */

@@ -18,6 +18,9 @@ export interface TextMark {
   quote: string;
   start: number;
   end: number;
+  /** The text just before and after the words, which tells them from equal words elsewhere. Older marks have none. */
+  before?: string;
+  after?: string;
   note: string;
   userId: string;
   userName: string;

@@ -93,3 +93,9 @@ export interface DashboardEvent {
   id: 'title' | 'subtitle' | 'filter';
   value?: string;
 }
+
+/** Events of a component that shows the forms of a transaction: a record is saved, by its key, or the user leaves. */
+export interface FormEvent {
+  id: 'saved' | 'close';
+  value?: string;
+}

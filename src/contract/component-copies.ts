@@ -2,21 +2,26 @@ import { copyMark } from '../base/index.ts';
 
 /**
  * Answers that the component bundle keeps in web storage lie under keys that others read too, without a common
- * beginning: this list names them, and the site that they are of. They go at logout and when the site changes.
+ * beginning: this list names them, and the user and site that they are of. They go at logout, and when another user or
+ * site takes their place.
  */
 const list = 'componentCopies';
 
 interface Copies {
-  site: string;
+  /** The site's code and the user's name. */
+  owner: string;
+  /** In place of the owner, in a list that an earlier version has written. */
+  site?: string;
   keys: string[];
 }
 
 function readList(): Copies {
-  const site = localStorage.getItem('siteCode') ?? '';
-  const copies = JSON.parse(localStorage.getItem(list) || '{"site": "", "keys": []}') as Copies;
-  if (copies.site === site) return copies;
+  const [site, user] = ['siteCode', 'userName'].map((key) => localStorage.getItem(key) ?? '');
+  const owner = `${site} ${user}`;
+  const copies = JSON.parse(localStorage.getItem(list) || '{"keys": []}') as Copies;
+  if (copies.owner === owner || copies.site === site) return { owner, keys: copies.keys };
   forget(copies.keys);
-  return { site, keys: [] };
+  return { owner, keys: [] };
 }
 
 function forget(keys: string[]): void {
@@ -39,8 +44,8 @@ export const componentCopies = {
   /** Does without the copy where there is no room for it. */
   put(key: string, text: string): void {
     try {
-      const { site, keys } = readList();
-      localStorage.setItem(list, JSON.stringify({ site, keys: [...keys.filter((known) => known !== key), key] }));
+      const { owner, keys } = readList();
+      localStorage.setItem(list, JSON.stringify({ owner, keys: [...keys.filter((known) => known !== key), key] }));
       localStorage.setItem(copyMark + key, String(Math.floor(Date.now() / 3_600_000)));
       localStorage.setItem(key, text);
     } catch {

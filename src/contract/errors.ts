@@ -52,24 +52,42 @@ export function readErrors(text: string): ServerError[] {
 
 const withoutTexts = (xml: string) => xml.replace(/<!\[CDATA\[[^]*?\]\]>/g, '');
 
+const isJson = (text: string) => /^\s*[{[]/.test(text);
+
+/** Whether an answer holds nothing but errors: at its beginning there may be an element around them. */
+const isErrorList = (text: string) => /^\s*(<\?xml[^>]*>\s*)?(<(?!\/)\w[^>]*>\s*)?<(Errors|error)\b/.test(text);
+
 /**
- * Whether an answer reports errors. A record may hold the same text: in XML it stands in a CDATA section, or in JSON.
+ * Whether an answer reports errors. A record may hold the same text: in XML it stands in a CDATA section, or in JSON. So
+ * may a file, which only counts as errors if it begins with them.
  */
-export const reportsErrors = (text: string): boolean =>
-  text.includes(errorMarker) && !/^\s*[{[]/.test(text) && withoutTexts(text).includes(errorMarker);
+export const reportsErrors = (text: string, isFile = false): boolean =>
+  text.includes(errorMarker) &&
+  !isJson(text) &&
+  (!isFile || isErrorList(text)) &&
+  withoutTexts(text).includes(errorMarker);
 
-const code = `(?:${sessionCodes.join('|')})\\b`;
-const codeAlone = new RegExp(`^\\s*(<\\?xml[^>]*>\\s*)?(<\\w[^>]*>\\s*)?(<!\\[CDATA\\[)?["'\\s]*${code}`);
-const codeInError = new RegExp(`<error\\b[^>]*${code}`);
+const code = `(?:${sessionCodes.join('|')})`;
+const wholeCode = new RegExp(
+  `^\\s*(<\\?xml[^>]*>\\s*)?(<\\w[^>]*>\\s*)?(<!\\[CDATA\\[)?["'\\s]*${code}["'\\s]*(\\]\\]>)?\\s*(</\\w+>\\s*)?$`,
+);
+const codeFirst = new RegExp(`^\\s*${code}\\b`);
+const codeInError = new RegExp(`<error\\b[^>]*\\b${code}\\b`);
 
-/** Whether the server has ended the session. A customer may be called like one of the codes, which ends nothing. */
-export function tellsSessionEnd(text: string): boolean {
+/**
+ * Whether the server has ended the session: the answer is one of the codes, or an error in it has one. A customer, a
+ * post or a file may hold the same text, which ends nothing.
+ */
+export function tellsSessionEnd(text: string, isFile = false): boolean {
   if (!sessionCodes.some((known) => text.includes(known))) return false;
-  if (codeAlone.test(text) || codeInError.test(withoutTexts(text))) return true;
+  if (wholeCode.test(text)) return true;
+  if (isJson(text) || (isFile && !isErrorList(text))) return false;
   try {
-    return readErrors(text).some(({ message, description }) => codeAlone.test(message) || codeAlone.test(description));
+    return [...parseXml(text).querySelectorAll('Errors > error')].some((error) =>
+      [error.id, ...[...error.children].map(({ textContent }) => textContent)].some((part) => codeFirst.test(part)),
+    );
   } catch {
-    return false;
+    return isErrorList(text) && codeInError.test(withoutTexts(text));
   }
 }
 

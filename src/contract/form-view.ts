@@ -7,6 +7,7 @@
  *   across=unit        those of a group stand side by side, by the values of this one
  *   columns=3~2        cards stand in three columns (the rows behind "~" are not used)
  *   rows=open          the fields of a row show when it is opened in its place
+ *   rows=cells         on a wide screen, the rows are a table whose cells are typed into
  *   required=Y         a row of the form above is not complete without a row of this sub-form
  */
 export interface FormView {
@@ -18,6 +19,7 @@ export interface FormView {
   /** 0 for one card a line. */
   columns: number;
   opensRows: boolean;
+  hasCells: boolean;
   isRequired: boolean;
 }
 
@@ -43,6 +45,7 @@ export function readFormView({ selectionMode, defaultView, formViewOpts }: Told)
     across: told('across'),
     columns: Math.max(0, parseInt(told('columns'), 10) || 0),
     opensRows: told('rows') === 'open',
+    hasCells: told('rows') === 'cells',
     isRequired: told('required').toUpperCase() === 'Y',
   };
 }

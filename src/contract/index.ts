@@ -30,6 +30,7 @@ export * from './scan.ts';
 export * from './search.ts';
 export * from './signin.ts';
 export * from './social.ts';
+export * from './suggestions.ts';
 export * from './surveys.ts';
 export * from './sync.ts';
 export * from './taxes.ts';

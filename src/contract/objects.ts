@@ -54,6 +54,8 @@ const blankObject = {
   maxAttachments: '',
   /** "N": documents marked as deleted stay in the list. */
   removeDeleted: '',
+  /** Component of the bundle that shows the forms of a transaction, in place of the app's own editor. */
+  component: '',
 };
 export type ObjectRecord = typeof blankObject;
 const ObjectRecord = attributeRecord('ObjDetails', blankObject);

@@ -94,7 +94,7 @@ interface DocumentFunctions {
   exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<void>;
   /** Offers an address as a download of the browser. */
   downloadURI(address: string, fileName: string): void;
-  /** Brings documents to the device, one after another from the end of the list, and empties it. It always calls back. */
+  /** Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back. */
   downloadInBatch(list: { DOC_ID: string; FILE_NAME: string; DOC_TYPE: string }[], done?: () => void): void;
   previewMultipleDocuments(contents: object[]): Promise<void>;
 }
@@ -184,7 +184,7 @@ export interface PageQuestion {
 
 /** What a list of records is narrowed by when it opens. */
 export interface ListQuery {
-  /** Filters in the language of `filters.ts`; empty for all records. */
+  /** Filters as `writeQuery` writes them, "(…)And(…)"; empty for all records. */
   expression: string;
   /** Search arguments of the object. */
   given: readonly FeedArgument[];

@@ -32,6 +32,9 @@ export interface ScanMetadata {
   conditions: ScanCondition[];
   /** Members of a scanned JSON object, in the order in which the inputs take them. */
   mapping: string[];
+  /** What follows a finished scan, where `kind` is "E": "N" the next form, "S" the end of the transaction. */
+  kind: string;
+  actions: string;
 }
 
 /** Throws when the element does not say which input it belongs to, or holds no condition. */
@@ -45,7 +48,7 @@ function parseScanCondition(element: Element): ScanCondition {
 
 /**
  * The scan inputs of a form:
- * `<SCAN><INPUT field="" label="" kind="" mode="" optional="Y" table="" lookupField="" returnField="" returnColumn=""/>
+ * `<SCAN kind="" actions=""><INPUT field="" label="" kind="" mode="" optional="Y" table="" lookupField="" returnField="" returnColumn=""/>
  * <CONDITION field=""><![CDATA[…]]></CONDITION><MAPPING_SCAN>lot</MAPPING_SCAN></SCAN>`
  */
 export function readScanMetadata(text: string): ScanMetadata {
@@ -68,7 +71,9 @@ export function readScanMetadata(text: string): ScanMetadata {
   });
   const conditions = [...root.getElementsByTagName('CONDITION')].map(parseScanCondition);
   const mapping = [...root.getElementsByTagName('MAPPING_SCAN')].map((element) => element.textContent!.trim());
-  return { steps, conditions, mapping };
+  const { documentElement: scan } = root;
+  const [kind, actions] = ['kind', 'actions'].map((name) => scan.getAttribute(name) ?? '') as [string, string];
+  return { steps, conditions, mapping, kind, actions };
 }
 
 /** How the app reads a weighing machine. */

@@ -22,6 +22,13 @@ function showObjActions(
   );
 }
 
+/** Cards that the server has drawn hand over their record. */
+function getRowFeedData(text: string): void {
+  import('./feed/index.ts')
+    .then(({ selectCardRecord }) => selectCardRecord(text, VeltoGlobal.getInstance().currentScreen))
+    .catch((error) => writeLog(`Exception in getRowFeedData[${messageOf(error)}]`));
+}
+
 export function contribute(): void {
   defineScreen('sync', () => import('./sync/index.ts').then(({ openSyncScreen }) => openSyncScreen));
 
@@ -34,7 +41,7 @@ export function contribute(): void {
   defineScreen('favourites', () => import('./menu/favourites-panel.ts').then(({ openFavourites }) => openFavourites));
   defineScreen('workflow', () => import('./workflow/inbox-panel.ts').then(({ openInbox }) => openInbox));
   defineScreen('transactionFlow', () => import('./flow/flow-page.ts').then(({ openFlow }) => openFlow));
-  exportToWindow({ showObjActions });
+  exportToWindow({ showObjActions, getRowFeedData });
   defineScreen('object', () => import('./object/index.ts').then(({ openObject }) => openObject));
   defineScreen('feed', () => import('./feed/index.ts').then(({ openFeed }) => openFeed));
   defineScreen('page', () => import('./object/page.ts').then(({ openPage }) => openPage));

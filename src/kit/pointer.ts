@@ -33,6 +33,8 @@ export interface PointerHand {
   pull?(touched: Touched, isSideways: boolean, pulled: Readonly<Pulled>): Drag | null;
   /** How long a pointer rests before it counts as a press, in milliseconds. */
   delay?: number;
+  /** The widget is asked before those inside it. */
+  isFirst?: boolean;
 }
 
 /** So far a pointer may wander in its place. */
@@ -58,7 +60,7 @@ function hushRelease(): void {
   window.addEventListener('pointerdown', () => over.abort(), options);
 }
 
-/** Moves with which an inner widget has taken the pointer: those around it leave it alone. */
+/** Moves with which a widget has taken the pointer: the others leave it alone. */
 const taken = new WeakSet<Event>();
 
 /** One pointer on its way over a widget. */
@@ -157,8 +159,9 @@ class Follower {
 export function onPointer(widget: Widget, hand: PointerHand): void {
   const { element } = widget;
   const follower = new Follower(element, hand);
-  widget.listen(element, 'pointerdown', (event) => follower.begin(event));
-  widget.listen(element, 'pointermove', (event) => follower.move(event));
+  const capture = Boolean(hand.isFirst);
+  widget.listen(element, 'pointerdown', (event) => follower.begin(event), { capture });
+  widget.listen(element, 'pointermove', (event) => follower.move(event), { capture });
   widget.listen(element, 'pointerup', () => follower.end('drop'));
   widget.listen(element, 'pointercancel', () => follower.end('cancel'));
   widget.listen(element, 'pointerleave', () => follower.isDragging || follower.end('cancel'));

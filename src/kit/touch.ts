@@ -10,8 +10,10 @@ export function actAsButton(element: HTMLElement | SVGElement): void {
   element.role ??= 'button';
   if (!element.hasAttribute('tabindex')) element.tabIndex = 0;
   element.addEventListener('keydown', (event) => {
-    const { key, target } = event as KeyboardEvent;
+    const { altKey, ctrlKey, key, metaKey, target } = event as KeyboardEvent;
     if (target !== element || (key !== 'Enter' && key !== ' ')) return;
+    // A shortcut of the page.
+    if (altKey || ctrlKey || metaKey) return;
     event.preventDefault();
     element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   });

@@ -1,5 +1,13 @@
-import { buildQueryString, checkNull, isTrue, VeltoConstants, VeltoGlobal } from '../base/index.ts';
-import { nativeShell } from '../bridges/index.ts';
+import {
+  buildQueryString,
+  checkNull,
+  isTrue,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+  writeLog,
+} from '../base/index.ts';
+import { nativeShell, type DeviceInfo } from '../bridges/index.ts';
 import { followPosition } from './position.ts';
 
 /** Address of the server in front of every path: scheme, host and port. */
@@ -15,11 +23,21 @@ export function getHostUrl(): string {
   return address;
 }
 
+/** The device's id and system; both are empty where the shell's service fails. */
+export async function findDevice(): Promise<Pick<DeviceInfo, 'uuid' | 'platform'>> {
+  try {
+    return await nativeShell.deviceInfo();
+  } catch (error) {
+    writeLog(`The device does not tell its id: ${messageOf(error)}`);
+    return { uuid: '', platform: '' };
+  }
+}
+
 /** Adds the server's host, the device's id and, if the suite wants it, the position to an address. */
 export async function appendDeviceParams(url: string): Promise<string> {
   const address = checkNull(url);
   if (address.endsWith('.xml')) return address;
-  VeltoConstants.deviceUuid ||= (await nativeShell.deviceInfo()).uuid;
+  VeltoConstants.deviceUuid ||= (await findDevice()).uuid;
   const params: [string, string][] = [['DEVICEUUID', VeltoConstants.deviceUuid]];
   if (VeltoConstants.GEO_POS_OPTION !== '0') {
     void followPosition();

@@ -92,8 +92,9 @@ export function refuseErrors(
   askedIn: number = currentSession(),
 ): void {
   const { text } = answer;
-  if (tellsSessionEnd(text)) refuseSessionEnd(answer, askedIn);
-  if (!reportsErrors(text)) return;
+  const isFile = answer.file !== undefined;
+  if (tellsSessionEnd(text, isFile)) refuseSessionEnd(answer, askedIn);
+  if (!reportsErrors(text, isFile)) return;
   if (quiet) throw new SuiteFailure('errors', { words: refusalText(text, takeError), answer });
   const errors = errorsIn(text);
   if (errors) showServerErrors(errors, takeError);

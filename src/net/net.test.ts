@@ -205,13 +205,56 @@ test('without a network all that wait get one question, whose OK tries again', a
   expect(confirm).not.toHaveBeenCalled();
 });
 
-test('a server that never answers holds nobody up for ever', async () => {
-  suite.try('never');
-  const shortly = AbortSignal.timeout(50);
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(shortly);
-  confirm.mockResolvedValueOnce(true);
-  expect(await endingOf(request())).toBe('Welcome to the suite');
-  expect(confirm).toHaveBeenCalledOnce();
+describe('a server that never answers holds nobody up for ever', () => {
+  const change = { method: 'POST' } as const;
+  const mayHaveArrived = expect.stringContaining('The change may have arrived');
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    suite.try('never');
+  });
+  afterEach(() => vi.useRealTimers());
+
+  test('a question can be asked again', async () => {
+    confirm.mockResolvedValueOnce(true);
+    const ending = endingOf(request());
+    await vi.advanceTimersByTimeAsync(180_000);
+    expect(await ending).toBe('Welcome to the suite');
+    expect(confirm).toHaveBeenCalledOnce();
+  });
+
+  test.each([
+    ['a question', {}, true],
+    ['a change that the server takes once', { ...change, isRepeatable: true }, true],
+    ['another change', change, false],
+  ])('the user leaves %s', async (_, options, isKnown) => {
+    const failure = request(options).catch((error: SuiteFailure) => error);
+    await vi.advanceTimersByTimeAsync(7000);
+    expect(busyStack.waysOut).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1500);
+    busyStack.leave();
+    expect(await failure).toMatchObject({ reason: 'network', isKnown, ...(!isKnown && { message: mayHaveArrived }) });
+    expect([busyStack.waysOut, confirm.mock.calls.length]).toEqual([[], 0]);
+  });
+
+  test.each([
+    ['once', true, expect.stringMatching(/Please try again\.$/)],
+    ['each time', false, mayHaveArrived],
+  ])(
+    'who asks quietly hears whether to try again: a change that the server takes %s',
+    async (_, isRepeatable, message) => {
+      const failure = request({ ...change, isRepeatable, quiet: true, patience: 5000 }).catch(
+        (error: unknown) => error,
+      );
+      await vi.advanceTimersByTimeAsync(5000);
+      expect(await failure).toMatchObject({ isKnown: false, message });
+    },
+  );
+});
+
+test('a change whose answer got lost is not sent again by itself', async () => {
+  vi.spyOn(suite, 'answer').mockRejectedValue(new TypeError('Failed to fetch'));
+  await expect(request({ method: 'POST' })).rejects.toThrow('The change may have arrived');
+  expect(confirm).not.toHaveBeenCalled();
 });
 
 test('an answer that comes when somebody else has signed in is not for him', async () => {
@@ -298,9 +341,28 @@ describe('the end of a session', () => {
     [true, '<Root><Errors><error type="X" id="SESSIONEXP"/></Errors></Root>'],
     [false, '<Root><row><name><![CDATA[SESSIONEXP]]></name></row></Root>'],
     [false, '<Root><row><name>SESSIONEXP Ltd</name><note><![CDATA[<error id="SESSIONEXP">]]></note></row></Root>'],
-    [false, JSON.stringify([{ name: 'SESSIONEXP', note: '<error id=1>' }])],
+    [false, 'SESSIONEXP Ltd, 12 Hill Road'],
+    [false, JSON.stringify([{ name: 'SESSIONEXP', note: '<error id="SESSIONEXP">' }])],
+    [true, `<Root>${writeErrors([{ id: 'SESSIONEXP' }])}<row><name>Albion</name></row></Root>`],
+    [true, '<Errors><error id="SESSIONEXP">no end'],
   ])('is told, %s, by %s', (isOver, text) => {
     expect([tellsSessionEnd(text), checkResponse({ status: 200, text })]).toEqual([isOver, !isOver]);
+  });
+
+  test.each([
+    ['a log', 'text/plain', '10:02 <error id="SESSIONEXP"> in line 4', 'file'],
+    ['a saved list', 'text/xml', `<log><line/>${writeErrors([{ id: 'SESSIONEXP' }])}</log>`, 'file'],
+    ['the code', 'text/plain', 'SESSIONEXP', 'session'],
+    ["the server's error", 'text/xml', errorAnswer({ id: 'SESSIONEXP' }), 'session'],
+    ['another error', 'text/xml', errorAnswer({ id: 'GONE' }), 'errors'],
+  ])('is not told by what a file holds: %s', async (_, type, body, ending) => {
+    vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type, body });
+    expect(
+      await askFile(welcome).then(
+        () => 'file',
+        ({ reason }: SuiteFailure) => reason,
+      ),
+    ).toBe(ending);
   });
 
   test('leads to the sign-in as soon as its code can be loaded', async () => {

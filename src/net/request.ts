@@ -16,8 +16,10 @@ export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> 
   carry?: (address: string) => Promise<Answer>;
   /** Ends the request. Nobody is told. */
   signal?: AbortSignal;
-  /** Asking twice does no harm. Such a request ends after three minutes; a GET always does. */
+  /** Asking twice does no harm: nothing changes on the server, or it takes a change once by its reference. */
   isRepeatable?: boolean;
+  /** So long, in milliseconds, an answer is waited for. */
+  patience?: number;
   /** A quiet request waits for the device's position too, where the suite wants one. All others do. */
   needsPosition?: boolean;
   /** The editor that asks can go on without the server, so that a weak network isn't worth a try. */
@@ -26,8 +28,70 @@ export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> 
   finishes?: boolean;
 }
 
-/** How long to wait for an answer that can be asked for again. */
-const patience = 180_000;
+const usualPatience = 180_000;
+
+/** Why no answer has come. */
+type Ending = 'answered' | 'limit' | 'left' | 'caller';
+
+/**
+ * Ends a request that would go on for ever. The time counts anew whenever a part of the body has arrived. Where the
+ * user waits, he can leave, and a change that must not be sent twice has no other limit: it may set off long work.
+ */
+class Limit {
+  private readonly leaving = new AbortController();
+  private readonly withdraw: () => void;
+  private timer = 0;
+  ending: Ending = 'answered';
+
+  constructor(
+    private readonly patience: number | null,
+    private readonly caller?: AbortSignal,
+  ) {
+    this.withdraw = busyStack.size ? busyStack.offerWayOut(() => this.end('left')) : () => {};
+    caller?.addEventListener('abort', this.endByCaller);
+    if (caller?.aborted) this.endByCaller();
+    this.begin();
+  }
+
+  get signal(): AbortSignal {
+    return this.leaving.signal;
+  }
+
+  begin(): void {
+    clearTimeout(this.timer);
+    if (this.patience !== null) this.timer = window.setTimeout(() => this.end('limit'), this.patience);
+  }
+
+  private readonly endByCaller = () => this.end('caller');
+
+  private end(ending: Ending): void {
+    if (this.signal.aborted) return;
+    this.ending = ending;
+    this.leaving.abort();
+  }
+
+  /** For work that no signal reaches. */
+  async hold<T>(work: Promise<T>): Promise<T> {
+    const { signal } = this;
+    return Promise.race([
+      work,
+      new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error))),
+    ]);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+    this.withdraw();
+    this.caller?.removeEventListener('abort', this.endByCaller);
+  }
+}
+
+const noAnswer = 'The server has not answered. ';
+/** What to tell the user of a request that was sent. */
+const unanswered = {
+  repeatable: `${noAnswer}Please try again.`,
+  change: `${noAnswer}The change may have arrived: please look before you try again.`,
+};
 
 /** What an editor gets when it finishes on a weak network: nothing has been sent. */
 const notFinished: Answer = {
@@ -109,30 +173,44 @@ export class VeltoRequestBuilder {
 
   private async exchange(body?: string | FormData, isRepeat = false): Promise<Answer> {
     this.setBusy(true);
-    const { quiet, carry, signal, isRepeatable = this.method === 'GET' } = this.options;
+    const { quiet, carry, signal, onProgress, isRepeatable = this.method === 'GET' } = this.options;
     const session = currentSession();
+    const wasOffline = isOffline();
     // An invalid address throws here, or it would be reported as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
+    const hasLimit = !carry && (quiet || isRepeatable);
+    const limit = new Limit(hasLimit ? (this.options.patience ?? usualPatience) : null, signal);
     const ask = async () => {
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
       if (carry) return carry(href);
-      const limit = signal ?? (isRepeatable ? AbortSignal.timeout(patience) : undefined);
-      return plainRequest(this.method, href, { ...this.options, body, signal: limit });
+      const told = (part: number) => {
+        limit.begin();
+        onProgress?.(part);
+      };
+      const options = { ...this.options, body, signal: limit.signal };
+      return plainRequest(this.method, href, { ...options, onProgress: body instanceof FormData ? told : undefined });
     };
-    const answer = await ask().catch((error) => {
-      if (carry || error instanceof SuiteFailure) throw error;
-      writeLog(`No answer from the server: ${messageOf(error)}`);
-      return null;
-    });
+    const answer = await limit
+      .hold(ask())
+      .catch((error) => {
+        if (limit.ending === 'answered' && (carry || error instanceof SuiteFailure)) throw error;
+        writeLog(`No answer from the server: ${messageOf(error)}`);
+        return null;
+      })
+      .finally(() => limit.stop());
     this.setBusy(false);
     if (answer) {
       refuseErrors(answer, this.options, session);
       refuseFailure(answer, this.options.isPage);
       return answer;
     }
-    if (signal?.aborted) throw new SuiteFailure('network');
+    if (limit.ending === 'caller') throw new SuiteFailure('network');
+    // Only what leaves without a network has certainly not arrived.
+    if (!isRepeatable && !wasOffline) throw new SuiteFailure('network', { words: unanswered.change });
+    if (limit.ending === 'left') throw new SuiteFailure('network');
     // The question comes only once. After a second failure the caller tells the user.
-    if (quiet || isRepeat) throw new SuiteFailure('network', { words: true });
+    if (quiet || isRepeat)
+      throw new SuiteFailure('network', { words: limit.ending === 'limit' ? unanswered.repeatable : true });
     if (!(await warnOfNetwork()) || isOffline()) throw new SuiteFailure('network');
     return this.exchange(body, true);
   }

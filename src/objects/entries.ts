@@ -1,6 +1,7 @@
-import { checkNull, VeltoConstants, VeltoGlobal, type Screens } from '../base/index.ts';
+import { VeltoConstants, VeltoGlobal, type Screens } from '../base/index.ts';
 import type { MenuEntry } from '../contract/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
+import type { FeedQuery } from './feed-parts.ts';
 
 /** How an object's screen begins, beside its menu entry. */
 export interface ObjectStart {
@@ -10,6 +11,8 @@ export interface ObjectStart {
   keyValues?: string;
   /** Values that a new transaction begins with, by column. */
   presets?: Record<string, string>;
+  /** Narrows a list when it opens, until the user searches in it otherwise. */
+  query?: FeedQuery;
   /** Id of the link that has led here. It is not offered again. */
   cameBy?: string;
   /** From outside the app, for a wizard: XML whose `startForm` names the form that it begins with. */
@@ -51,6 +54,6 @@ export function getScreenName({ objType, objName }: Pick<MenuEntry, 'objType' | 
 
 /** Whether the user may work on an object without a network. */
 export function isObjOfflineEnabled(objName: string): boolean {
-  const listed = checkNull(VeltoStorage.getItemSync(`OFFLINE-OBJ-${VeltoConstants.userId}`)).split(',');
-  return listed.some((name) => name.trim() === objName) && !VeltoGlobal.getInstance().isHostedMode();
+  const listed = deviceValue(`OFFLINE-OBJ-${VeltoConstants.userId}`).list;
+  return listed.includes(objName) && !VeltoGlobal.getInstance().isHostedMode();
 }

@@ -22,6 +22,8 @@ export interface RowList {
   readonly formNo: number;
   /** All of them, before any is kept back. */
   readonly rows: readonly FeedRow[];
+  /** All rows show until the user chooses otherwise here, whatever he has saved for lists of this form. */
+  readonly beginsWhole?: boolean;
   /** Other rows are to be kept now, or they are marked otherwise. */
   redraw(): void;
   /** Opens a panel beside the rows, on a phone over them; null closes it. The one before is disposed. */
@@ -33,6 +35,8 @@ export interface FeedHost extends RowList {
   readonly objName: string;
   readonly chosen: readonly FeedRow[];
   readonly isOffline: boolean;
+  /** The rows come from the device, and the query must still be applied to them. */
+  readonly isUnfiltered: boolean;
   /** Holds the rows' elements, for as long as the page lives: fingers are followed here. */
   readonly list: Widget;
   rowAt(target: EventTarget | null): FeedRow | undefined;
@@ -86,6 +90,8 @@ export function loadFeedParts(failed: (error: unknown) => void): (host: FeedHost
 export interface RowFilter {
   /** Opens the choice. */
   readonly button: HTMLElement;
+  /** Something was chosen, and rows may be hidden. */
+  readonly isActive: boolean;
   keeps(row: FeedRow): boolean;
   /** Other rows are there now. */
   follow(): void;

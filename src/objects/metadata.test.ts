@@ -3,7 +3,6 @@ import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
 import { createNewWizardObjDetails, loadObjDetails, ObjDetails, taxForm } from './index.ts';
 
 let suite: TestSuite;
@@ -60,9 +59,11 @@ test.each(['page', 'half'] as const)('what the network makes of an answer (%s) i
 });
 
 test('a full device works on with what the server tells', async () => {
-  vi.spyOn(VeltoStorage, 'setItem').mockRejectedValue(new Error('QuotaExceededError'));
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
   expect((await createNewWizardObjDetails(order))?.forms).toHaveLength(2);
-  vi.mocked(VeltoStorage.setItem).mockRestore();
+  full.mockRestore();
 });
 
 test('rights are those of the session, and the last ones known without a network', async () => {

@@ -1,6 +1,7 @@
 import { dummyInt, xmlElement } from '../base/index.ts';
-import type { ActionInfoBean } from '../contract/index.ts';
+import { readStatusChange, type ActionInfoBean } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
+import { expectNoRefusal, expectSuccess } from './outcome.ts';
 
 /** Tells a service handler where it was called from. */
 export function writeServiceHeader(objName: string, action: ActionInfoBean, domId?: number): string {
@@ -29,8 +30,14 @@ export interface ServiceCall {
 
 const withoutLastColon = (text: string) => text.replace(/:$/, '');
 
-/** Runs an action of an object on saved records: their keys, each value followed by ":". Gives the server's answer. */
-export function callServiceHandler(
+/** The handler that changes the state of saved records. Others answer in words of their own. */
+const stateHandler = '2';
+
+/**
+ * Runs an action of an object on saved records: their keys, each value followed by ":". Gives the server's answer.
+ * Rejects if a change of their state was not taken.
+ */
+export async function callServiceHandler(
   objName: string,
   action: ActionInfoBean,
   keyNames: string,
@@ -49,11 +56,16 @@ export function callServiceHandler(
     CHG_STR: `<?xml version='1.0' encoding='utf-8'?><Root>${header}</Root>`,
     TITLE: action.title,
     isDecode: 'false',
-    ...(action.serviceHandler === '2' && { PK_FLD_NAMES: withoutLastColon(keyNames), ACTION_CHAR: action.id }),
+    ...(action.serviceHandler === stateHandler && { PK_FLD_NAMES: withoutLastColon(keyNames), ACTION_CHAR: action.id }),
     ...(editor && { CORE_MDL_ID: editor.editorId, INTERFACE: 'MOBILE' }),
     dummyInt: dummyInt(),
     ACTION_ID: action.actionId,
   };
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
-  return askSuite({ servlet, method: 'POST', parameters, quiet });
+  const answer = await askSuite({ servlet, method: 'POST', parameters, quiet });
+  if (action.serviceHandler !== stateHandler) return answer;
+  // "Success", or any word in front of the column that has changed.
+  if (readStatusChange(answer).column) expectNoRefusal(answer.split('~SEP~')[0]!);
+  else expectSuccess(answer);
+  return answer;
 }

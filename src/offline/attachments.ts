@@ -1,7 +1,6 @@
-import { checkNull, debugLog, messageOf, VeltoGlobal } from '../base/index.ts';
-import { h, VeltoLoadingPanel } from '../kit/index.ts';
+import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
-import { rawStore } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
 import { whileSendingFiles } from './holds.ts';
 import { offlineNews } from './news.ts';
 import { uploader, type RefusedFile } from './uploader/index.ts';
@@ -9,14 +8,7 @@ import { uploader, type RefusedFile } from './uploader/index.ts';
 /** Web-storage key of the attachments that an editor has cached for its transaction. */
 export const attachmentsKey = (dataKey: string): string => `${dataKey}_ATTACH_CACHING_IDS`;
 
-const idsUnder = (key: string) =>
-  rawStore
-    .get(key)
-    .split(',')
-    .map((id) => id.trim())
-    .filter(Boolean);
-
-export const cachedAttachments = (dataKey: string): string[] => idsUnder(attachmentsKey(dataKey));
+export const cachedAttachments = (dataKey: string): string[] => deviceValue(attachmentsKey(dataKey)).list;
 
 /**
  * Notes an attachment for the transaction that is being edited, by default in the editor at hand. Throws when the
@@ -28,13 +20,13 @@ export function addCachingKeyToLocalStorage(
   editorId = VeltoGlobal.getInstance().currentScreen?.object?.editorId ?? '',
 ): void {
   const id = checkNull(cachingId);
-  if (id) rawStore.updateList(attachmentsKey(objName + editorId), (ids) => [...new Set([...ids, id])]);
+  if (id) deviceValue(attachmentsKey(objName + editorId)).changeList((ids) => [...new Set([...ids, id])]);
 }
 
 /** The transaction is given up: its files go with it. */
 export function forgetAttachments(dataKey: string, more: string[] = []): void {
   const ids = [...new Set([...more, ...cachedAttachments(dataKey)])];
-  rawStore.remove(attachmentsKey(dataKey));
+  void deviceValue(attachmentsKey(dataKey)).remove();
   if (ids.length) uploader.drop(ids).catch((error) => debugLog(`forgetAttachments: ${messageOf(error)}`));
 }
 
@@ -54,31 +46,9 @@ export async function sendLooseFiles(isAsked: boolean): Promise<void> {
   await whileSendingFiles(() => uploader.uploadLoose(isAsked)).finally(tellFiles);
 }
 
-const waits: { text: string; leave?: () => void }[] = [];
-
-function showWait(): void {
-  const loading = VeltoLoadingPanel.getInstance('M');
-  const wait = waits.at(-1);
-  loading.showLoading(wait !== undefined);
-  loading.clearExtras();
-  if (!wait) return;
-  loading.setMessage(wait.text);
-  if (wait.leave)
-    loading.addExtra(h('button', { type: 'button', class: 'loadingOpt', onclick: wait.leave }, 'Sync Later'));
-}
-
-/** Shows what the user waits for, and then again what he waited for before. `leave` lets him go on without it. */
-export async function whileSyncing<T>(text: string, work: () => Promise<T>, leave?: () => void): Promise<T> {
-  const wait = { text, leave };
-  waits.push(wait);
-  showWait();
-  try {
-    return await work();
-  } finally {
-    waits.splice(waits.indexOf(wait), 1);
-    showWait();
-  }
-}
+/** Shows what the user waits for. `leave` lets him go on without it. */
+export const whileSyncing = <T>(text: string, work: () => Promise<T>, leave?: () => void): Promise<T> =>
+  whileBusy(work, text, leave && { title: 'Sync Later', leave });
 
 export interface AttachmentSync {
   hideProgress?: boolean;
@@ -98,11 +68,12 @@ export async function syncAttachment(
   key: string,
   { more = [], isAutomatic = false, ...told }: AttachmentSync = {},
 ): Promise<boolean> {
-  const ids = [...new Set([...more, ...idsUnder(key)])];
+  const listed = deviceValue(key);
+  const ids = [...new Set([...more, ...listed.list])];
   if (!ids.length) return true;
   const send = async () => {
     await uploader.upload(ids, getHostUrl(), !isAutomatic).finally(tellFiles);
-    rawStore.updateList(key, (listed) => listed.filter((id) => !ids.includes(id)));
+    listed.changeList((others) => others.filter((id) => !ids.includes(id)));
   };
   return whileSendingAttachments(send(), told);
 }

@@ -4,7 +4,7 @@ import { startSession } from '../../test/session.ts';
 import { formatDate, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { writeDataModelLog } from '../contract/index.ts';
-import { rawStore, VeltoStorage } from '../storage/index.ts';
+import { deviceValue, userCopy } from '../storage/index.ts';
 import * as offline from './index.ts';
 
 const state = VeltoGlobal.getInstance();
@@ -36,7 +36,7 @@ test.each([
     expect(await nativeShell.files.read(otherServers)).toBeNull();
     const { total } = offline.getDownloadStatus();
     expect(offline.getDownloadStatus()).toMatchObject({ done: total - 1 });
-    expect(VeltoStorage.getItemSync('OFFLINE-OBJ-MAYA')).toContain('sales_order,visit');
+    expect(deviceValue('OFFLINE-OBJ-MAYA').text).toContain('sales_order,visit');
     await offline.setUpDataModels();
     expect(downloads()).toHaveLength(total + 1);
     expect(downloads().slice(0, total)).toEqual(expect.arrayContaining(['customer.json', 'item.json']));
@@ -63,10 +63,10 @@ test('a record that was just saved is found among those on the device, which are
 });
 
 test('explorer and favourites open again however a set-up ends', async () => {
-  rawStore.set('SERVER_CALL_LIST', '{"DOWNLOAD_DATAMODELS":"false"}');
+  await deviceValue('SERVER_CALL_LIST').save('{"DOWNLOAD_DATAMODELS":"false"}');
   suite.network = false;
   await expect(offline.downloadDataModels()).rejects.toThrow();
-  expect(rawStore.get('SERVER_CALL_LIST')).toBe('');
+  expect(deviceValue('SERVER_CALL_LIST').text).toBe('');
 });
 
 test('a data model is cut to its scope, and each scope is a copy of its own', async () => {
@@ -103,7 +103,7 @@ test.each(['MOBILE', 'BROWSER'])(
   async (callerInterface) => {
     state.callerInterface = callerInterface;
     // An earlier version of the app has kept it.
-    await VeltoStorage.setItem('item', 'null');
+    await userCopy('item').keep('null');
     await nativeShell.files.write('scopeData/MAYA/item.json', 'null');
     const real = suite.answer.bind(suite);
     let file: string | null = 'null';
@@ -115,7 +115,11 @@ test.each(['MOBILE', 'BROWSER'])(
     file = null;
     const full = () => Promise.reject(new Error('full'));
     vi.spyOn(nativeShell.files, 'write').mockImplementation(full);
-    vi.spyOn(VeltoStorage, 'setItem').mockImplementation(full);
+    const refuse = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(refuse);
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(refuse);
     expect(rowsOf(await offline.getDataModelData('item'))[0]).toMatchObject({ id: 'I2001' });
   },
 );
@@ -133,9 +137,9 @@ test.each([
   ],
   ['beside what is no entry', 'x~~~[datamodel=a]', `${entry('item', 's', 1)}~~~`],
 ])('a data model enters the refresh list: %s', async (_, before, after) => {
-  await VeltoStorage.setItem('refresh_datamodel_list-MAYA', before);
+  await userCopy('refresh_datamodel_list-MAYA').keep(before);
   await offline.storeDataModelListForRefresh('item', 's');
-  expect(await VeltoStorage.getItem('refresh_datamodel_list-MAYA')).toBe(after);
+  expect(await userCopy('refresh_datamodel_list-MAYA').read()).toBe(after);
 });
 
 test('options of list fields come from the device, each list under its field', async () => {
@@ -146,9 +150,9 @@ test('options of list fields come from the device, each list under its field', a
   await offline.getScopeData(editor, 'sales_order');
   expect(window.alert).not.toHaveBeenCalled();
   // A form must not wait for ever on a page that is no data, and goes on without options.
-  await VeltoStorage.setItem('sales_order', '<html>');
+  await userCopy('sales_order').keep('<html>');
   await expect(offline.getScopeData(editor, 'sales_order')).rejects.toThrow('Fail');
-  await VeltoStorage.setItem('sales_order', '[]');
+  await userCopy('sales_order').keep('[]');
   await offline.getScopeData(editor, 'sales_order');
   expect(window.alert).toHaveBeenLastCalledWith(expect.stringContaining('again'));
 });

@@ -22,8 +22,7 @@ import {
   type RowValues,
 } from '../contract/index.ts';
 import { askSuite, isOffline } from '../net/index.ts';
-import { rawStore, VeltoStorage } from '../storage/index.ts';
-import { tellWebStorage } from './kept.ts';
+import { deviceValue, userCopy } from '../storage/index.ts';
 import { offlineNews } from './news.ts';
 import { findObject } from './object-details.ts';
 import { putRow } from './saved-row.ts';
@@ -45,7 +44,7 @@ const ask = async (action: string, parameters: Record<string, string>): Promise<
 /** What the log tells of each data model, by its name. */
 const known = perSession(() => new Map<string, DataModelDetails>());
 
-const logKey = () => `OFFLINE-DATAMODEL-LOG-${VeltoConstants.userId}`;
+const storedLog = () => userCopy(`OFFLINE-DATAMODEL-LOG-${VeltoConstants.userId}`);
 
 function takeIn(log: string): void {
   known().clear();
@@ -68,19 +67,23 @@ const copies = {
   async read(name: string): Promise<string> {
     const text = unkept().get(name);
     if (text !== undefined) return text;
-    if (!isOnPhone()) return VeltoStorage.getItem(name);
+    if (!isOnPhone()) return userCopy(name).read();
     const ending = (getDataModelFormat(name) || 'json').toLowerCase();
     return (await (await nativeShell.files.read(copies.pathOf(`${name}.${ending}`)))?.text()) ?? '';
   },
+  writeFile: (file: string, text: string): Promise<boolean> =>
+    nativeShell.files.write(copies.pathOf(file), text).then(
+      () => true,
+      (error) => {
+        writeTraceLog(`${file} is not kept: ${messageOf(error)}`);
+        return false;
+      },
+    ),
   async write(file: string, text: string): Promise<void> {
     const name = withoutEnding(file);
-    try {
-      await (isOnPhone() ? nativeShell.files.write(copies.pathOf(file), text) : VeltoStorage.setItem(name, text));
-      unkept().delete(name);
-    } catch (error) {
-      writeTraceLog(`${file} is not kept: ${messageOf(error)}`);
-      unkept().set(name, text);
-    }
+    const isKept = await (isOnPhone() ? copies.writeFile(file, text) : userCopy(name).keep(text));
+    if (isKept) unkept().delete(name);
+    else unkept().set(name, text);
     offlineNews.emit('dataModel', name);
   },
 };
@@ -95,9 +98,8 @@ function isReadable(text: string): boolean {
 }
 
 /** Which files the last set-up has stored: "NA" becomes "true". The sync screen follows it. */
-const statusKey = 'DATA_MODEL_LIST';
-
-const readStatus = (): Record<string, string> => JSON.parse(rawStore.get(statusKey) || '{}') as Record<string, string>;
+const storedStatus = deviceValue('DATA_MODEL_LIST');
+const readStatus = () => storedStatus.json<Record<string, string>>({});
 
 export interface DownloadStatus {
   done: number;
@@ -117,7 +119,7 @@ const tellStatus = () => offlineNews.emit('download', getDownloadStatus());
 
 function setStatus(paths: string[], state: string, others: Record<string, string> = {}): void {
   const status = { ...others, ...Object.fromEntries(paths.map((path) => [path, state])) };
-  tellWebStorage((store) => store.set(statusKey, JSON.stringify(status)));
+  void storedStatus.keep(JSON.stringify(status));
   tellStatus();
 }
 
@@ -158,12 +160,12 @@ async function askForPaths(name = '', scopeParams = ''): Promise<string[]> {
 }
 
 /** Explorer and favourites open nothing while this says "false". */
-const callsKey = 'SERVER_CALL_LIST';
+const openCalls = deviceValue('SERVER_CALL_LIST');
 
-export const isSettingUp = (): boolean => rawStore.get(callsKey).includes('false');
+export const isSettingUp = (): boolean => openCalls.text.includes('false');
 
 /** A set-up is over also when the app was closed in the middle of it. */
-export const endSetUp = (): void => rawStore.remove(callsKey);
+export const endSetUp = (): void => void openCalls.remove();
 
 /** Downloads one data model, or all of the application. False when something has not arrived. */
 export async function downloadDataModels(name = '', scopeParams = ''): Promise<boolean> {
@@ -173,10 +175,13 @@ export async function downloadDataModels(name = '', scopeParams = ''): Promise<b
   }
   if (name) return downloadDataModelFiles(await askForPaths(name, scopeParams));
   let paths: string[];
-  tellWebStorage((store) => store.set(callsKey, JSON.stringify({ DOWNLOAD_DATAMODELS: 'false' })));
+  void openCalls.keep(JSON.stringify({ DOWNLOAD_DATAMODELS: 'false' }));
+  // A server that is slow, or gives no answer, must not keep the menu shut.
+  const timer = setTimeout(endSetUp, 20_000);
   try {
     paths = await askForPaths();
   } finally {
+    clearTimeout(timer);
     endSetUp();
   }
   setStatus(paths, 'NA');
@@ -188,8 +193,8 @@ export async function getDataModelLog(): Promise<void> {
   const log = readDataModelLog(await ask('DATAMODEL_LOG', {}));
   if (!log) return;
   takeIn(log.xml);
-  await VeltoStorage.keepCopy(logKey(), log.xml);
-  await VeltoStorage.keepCopy(`OFFLINE-OBJ-${VeltoConstants.userId}`, log.offlineObjects);
+  await storedLog().keep(log.xml);
+  await deviceValue(`OFFLINE-OBJ-${VeltoConstants.userId}`).keep(log.offlineObjects);
 }
 
 const isOver = ({ expiraryDate }: DataModelDetails): boolean => {
@@ -224,7 +229,7 @@ export async function updateInvalidDatamodels(): Promise<void> {
  */
 export async function setUpDataModels(): Promise<void> {
   endSetUp();
-  const log = await VeltoStorage.getItem(logKey());
+  const log = await storedLog().read();
   takeIn(log);
   if (isOffline()) return;
   await getDataModelLog().catch((error) => writeTraceLog(`Data model log: ${messageOf(error)}`));
@@ -232,7 +237,11 @@ export async function setUpDataModels(): Promise<void> {
     // Files that are here already come from another server, or from an earlier version of the app.
     await nativeShell.files.removeFolder(copies.folder());
     for (const { dataModelName } of known().values()) await storeDataModelListForRefresh(dataModelName, '');
-    await downloadDataModels();
+    await downloadDataModels().catch(async (error) => {
+      // The next sign-in counts as the first one again.
+      await storedLog().remove();
+      throw error;
+    });
     return;
   }
   const open = Object.entries(readStatus()).filter(([, state]) => !isTrue(state));
@@ -248,12 +257,12 @@ export interface RefreshEntry {
   count: number;
 }
 
-const refreshKey = () => `refresh_datamodel_list-${VeltoConstants.userId}`;
+const refreshList = () => userCopy(`refresh_datamodel_list-${VeltoConstants.userId}`);
 const entryForm = /^\[datamodel=(.*?)\$\$scopeparameter=(.*?)\$\$(?:count=(\d*))?.*\]$/s;
 
 /** Entries that can't be read are left out. */
 export async function readRefreshList(): Promise<RefreshEntry[]> {
-  const entries = (await VeltoStorage.getItem(refreshKey())).split('~~~').map((entry) => entryForm.exec(entry.trim()));
+  const entries = (await refreshList().read()).split('~~~').map((entry) => entryForm.exec(entry.trim()));
   return entries.flatMap((parts) => {
     const [, name = '', scopeParams = '', count] = parts ?? [];
     return name ? [{ name, scopeParams, count: Number(count) || 0 }] : [];
@@ -268,7 +277,7 @@ export async function storeDataModelListForRefresh(name: string, scopeParams: st
   const written = [...entries.filter((entry) => entry !== before), latest].map(
     (entry) => `[datamodel=${entry.name}$$scopeparameter=${entry.scopeParams}$$count=${entry.count}]`,
   );
-  await VeltoStorage.keepCopy(refreshKey(), written.join('~~~') + (written.length === 1 ? '~~~' : ''));
+  await refreshList().keep(written.join('~~~') + (written.length === 1 ? '~~~' : ''));
 }
 
 /** Copies that were found readable in this session. */

@@ -1,7 +1,7 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import { isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
-import { NotSaved, rawStore } from '../storage/index.ts';
+import { deviceValue, NotSaved } from '../storage/index.ts';
 import { listHeld } from './holds.ts';
 import { offlineNews } from './news.ts';
 import type { FormTexts } from './transaction.ts';
@@ -95,24 +95,18 @@ function placesBehind(place: number): IDBKeyRange {
 export const getOfflineKey = (objName: string): string =>
   isTrue(VeltoConstants.userConnections) ? connectionPrefix() + objName : '';
 
-/** Web storage only tells others of what waits. It may be full, which takes nothing from the transactions. */
-export function tellWebStorage(tell: (store: typeof rawStore) => void): void {
-  try {
-    tell(rawStore);
-  } catch (error) {
-    writeTraceLog(`Web storage takes nothing more: ${messageOf(error)}`);
-  }
-}
-
 /** Transactions of the signed-in user, in the order of sending. */
 export async function listKept(): Promise<KeptTransaction[]> {
   const all = placesBehind(0);
   return (await database()).getAllFromIndex('kept', 'owner', all);
 }
 
+/** Type letter of an object that was opened on this device. */
+export const openedType = (objName: string): string => deviceValue(`${objName}_OFFLINE-OBJTYPE`).text;
+
 /** "S" for a survey, "W" for a wizard. Earlier versions noted it in web storage only, which may have lost it. */
 export const objTypeOf = ({ objName, objType }: KeptTransaction): string =>
-  (objType || rawStore.get(`${objName}_OFFLINE-OBJTYPE`) || 'T').toUpperCase();
+  (objType || openedType(objName) || 'T').toUpperCase();
 
 let findServers = async (): Promise<string[]> => [];
 
@@ -187,14 +181,18 @@ const waitingKeys =
 /** Web storage holds lists of what waits, the files that go with it, and how it is shown and opened again. */
 export const belongsToWaiting = (key: string): boolean => waitingKeys.test(key);
 
+/** The lists only tell others of what waits. They may not fit, which takes nothing from the transactions. */
+const waitingList = deviceValue('offlineDataIDList');
+const refusedList = deviceValue('offlineDataIDResultList');
+
 /** Component bundle and page scripts count what waits, and what the server refused, by two lists in web storage. */
 export async function tellPages(): Promise<void> {
   const kept = await listKept();
   const failed = kept.filter(({ failure }) => failure);
-  tellWebStorage((store) => {
-    store.set('offlineDataIDList', kept.map(({ fileId }) => fileId).join(', '));
-    store.set('offlineDataIDResultList', failed.map(({ dataKey }) => `${dataKey}_result`).join(', '));
-  });
+  await Promise.all([
+    waitingList.keep(kept.map(({ fileId }) => fileId).join(', ')),
+    refusedList.keep(failed.map(({ dataKey }) => `${dataKey}_result`).join(', ')),
+  ]);
 }
 
 let telling = 0;

@@ -5,7 +5,7 @@ import { recordsOf } from '../../server/company/index.ts';
 import { defineScreen, getRandomNumber, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { SuiteFailure } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { rawStore } from '../storage/index.ts';
+import { deviceValue } from '../storage/index.ts';
 import * as offline from './index.ts';
 
 const state = VeltoGlobal.getInstance();
@@ -120,7 +120,7 @@ describe('a kept transaction', () => {
   test('is told to pages that count what waits and what was refused', async () => {
     const [one, other] = [await saveOrder('trip 1', 'none'), await saveOrder('trip 2')];
     await ending(offline.sync());
-    const lists = () => ['offlineDataIDList', 'offlineDataIDResultList'].map(rawStore.get);
+    const lists = () => ['offlineDataIDList', 'offlineDataIDResultList'].map((name) => deviceValue(name).text);
     await vi.waitFor(() => expect(lists()).toEqual([`${one.fileId}, ${other.fileId}`, `${one.dataKey}_result`]));
     await offline.performOfflineDelete(one);
     await vi.waitFor(() => expect(lists()).toEqual([other.fileId, '']));
@@ -296,9 +296,9 @@ test.each([
     await offline.saveAndSend(editor, 'Visits', () => true);
   }
   state.offline = false;
-  expect(rawStore.get('_title')).toBe('Visits');
+  expect(deviceValue('_title').text).toBe('Visits');
   const told = ['SAVED_DCR_DATE', 'LAST_DCR_DATE', 'LAST_DCR_DATE_DISP', 'MAX_DCR_DATE'];
-  expect(told.map((name) => rawStore.get(`visit_${name}`))).toEqual([
+  expect(told.map((name) => deviceValue(`visit_${name}`).text)).toEqual([
     '2026-01-30;2026-01-31',
     '2026-01-31',
     dates[2],

@@ -1,7 +1,7 @@
 import { checkNull, debugLog, formatDate, messageOf, parseDate, VeltoConstants } from '../base/index.ts';
-import { rawStore } from '../storage/index.ts';
+import { deviceValue, type DeviceValue } from '../storage/index.ts';
 import { cachedAttachments } from './attachments.ts';
-import { getOfflineKey, keep, listKept, tellWebStorage, type KeptTransaction, type Saved } from './kept.ts';
+import { getOfflineKey, keep, listKept, openedType, type KeptTransaction, type Saved } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { findForm, findObject } from './object-details.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
@@ -32,7 +32,7 @@ export function describe(transaction: MVeltoOffline, givenId: string | null = nu
   const dataKey = objName + editorId;
   const localId = localIdOf(transaction, givenId);
   const fileId = `${objName}@${localId}~SEP~${dataKey}`;
-  const objType = rawStore.get(`${objName}_OFFLINE-OBJTYPE`);
+  const objType = openedType(objName);
   return { objName, objType, dataKey, localId, fileId, attachments: cachedAttachments(dataKey), offlineId };
 }
 
@@ -57,16 +57,14 @@ export async function writeOfflineDataToFile(
 /** Notes the title and the images of an object's last save, and the template that names its rows. */
 export function updateCacheOfflineIds(objName: string, title: string): void {
   const key = getOfflineKey(objName);
-  const [captured, uploads] = [`${objName}_temp_images_url`, `${key}_upload_images_url`];
-  tellWebStorage((store) => {
-    const note = (at: string, text: string) => store.get(at) === text || store.set(at, text);
-    note(`${key}_title`, title);
-    const template = findForm(objName, 1)?.dispMetadata;
-    if (template) note(`${objName}_OFFLINE-DISPMETADATA`, template);
-    const urls = checkNull(store.get(uploads));
-    note(uploads, urls + (urls && !urls.endsWith('~~') ? '~~' : '') + store.get(captured));
-    store.remove(captured);
-  });
+  const [captured, uploads] = [deviceValue(`${objName}_temp_images_url`), deviceValue(`${key}_upload_images_url`)];
+  const note = (value: DeviceValue, text: string) => void (value.text === text || value.keep(text));
+  note(deviceValue(`${key}_title`), title);
+  const template = findForm(objName, 1)?.dispMetadata;
+  if (template) note(deviceValue(`${objName}_OFFLINE-DISPMETADATA`), template);
+  const urls = checkNull(uploads.text);
+  note(uploads, urls + (urls && !urls.endsWith('~~') ? '~~' : '') + captured.text);
+  void captured.remove();
 }
 
 /** The transaction that waits under a date or key. */
@@ -87,16 +85,17 @@ export function setLastDCRDate(transaction: MVeltoOffline): void {
     const date = parseDate(shown, VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat);
     const standard = formatDate(date, standardDate);
     debugLog(`StndDateFrmt currentDCRDate[${standard}]`);
-    if (!rawStore.get(`${objName}_LAST_DCR_DATE`)) {
+    const noted = (name: string) => deviceValue(`${objName}_${name}`);
+    if (!noted('LAST_DCR_DATE').text) {
       const span = Number(findObject(objName)?.object.daySpan) || 0;
       const last = date.getDate() + Math.max(span - 1, 0);
-      rawStore.set(`${objName}_MAX_DCR_DATE`, formatDate(new Date(new Date(date).setDate(last)), standardDate));
+      void noted('MAX_DCR_DATE').keep(formatDate(new Date(new Date(date).setDate(last)), standardDate));
     }
-    const saved = rawStore.get(`${objName}_SAVED_DCR_DATE`).split(';').filter(Boolean);
+    const saved = noted('SAVED_DCR_DATE').text.split(';').filter(Boolean);
     if (saved.includes(standard)) return;
-    rawStore.set(`${objName}_SAVED_DCR_DATE`, [...saved, standard].join(';'));
-    rawStore.set(`${objName}_LAST_DCR_DATE`, standard);
-    rawStore.set(`${objName}_LAST_DCR_DATE_DISP`, shown);
+    void noted('SAVED_DCR_DATE').keep([...saved, standard].join(';'));
+    void noted('LAST_DCR_DATE').keep(standard);
+    void noted('LAST_DCR_DATE_DISP').keep(shown);
   } catch (error) {
     debugLog(`Exception on setlastDCR date [${messageOf(error)}]`);
   }

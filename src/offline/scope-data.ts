@@ -1,6 +1,6 @@
 import { checkNull, debugLog, messageOf, plainAlert, VeltoConstants } from '../base/index.ts';
 import { askSuite } from '../net/index.ts';
-import { VeltoStorage } from '../storage/index.ts';
+import { userCopy } from '../storage/index.ts';
 import type { MVeltoOffline } from './transaction.ts';
 
 const isPage = (text: string) => text.trimStart().startsWith('<');
@@ -18,12 +18,12 @@ function isJson(text: string): boolean {
  * that all users share and those of one user have the same names, but each its own copy.
  */
 export async function readScopeFile(name: string, isShared = false): Promise<string> {
-  const key = isShared ? `SCOPE_DATA/${name}` : name;
-  const kept = checkNull(await VeltoStorage.getItem(key));
+  const copy = userCopy(isShared ? `SCOPE_DATA/${name}` : name);
+  const kept = checkNull(await copy.read());
   if (kept) return kept;
   const path = ['SCOPE_DATA', ...(isShared ? [] : [VeltoConstants.userId]), `${name}.json`].map(encodeURIComponent);
   const text = await askSuite({ servlet: `resource/HeaderDataFiles/${path.join('/')}`, quiet: true });
-  if (isJson(text)) await VeltoStorage.keepCopy(key, text);
+  if (isJson(text)) await copy.keep(text);
   return text;
 }
 

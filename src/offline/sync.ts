@@ -10,7 +10,7 @@ import {
   SuiteFailure,
   type TakeError,
 } from '../net/index.ts';
-import { NotSaved } from '../storage/index.ts';
+import { deviceValue, NotSaved } from '../storage/index.ts';
 import { AutomaticWork } from './again.ts';
 import {
   attachmentsKey,
@@ -29,7 +29,6 @@ import {
   listKept,
   noteFailure,
   readKeptForms,
-  tellWebStorage,
   walkKept,
   withoutPlace,
   type KeptTransaction,
@@ -151,6 +150,9 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
 /** What the server has taken is removed at most this often, as that costs as much as several requests. */
 const dropPause = 250;
 
+/** What was sent last, for summary pages. */
+const lastTransaction = deviceValue('LAST_TRANS_XML');
+
 async function sendKept(run: Run): Promise<void> {
   const own = run.editor?.transaction;
   if (own && !own.isKept) return void (await send(withoutPlace(describe(own)), own.forms, run));
@@ -172,7 +174,7 @@ async function sendKept(run: Run): Promise<void> {
       droppedAt = performance.now();
     }
   } finally {
-    if (lastXml) tellWebStorage((store) => store.set('LAST_TRANS_XML', lastXml));
+    if (lastXml) void lastTransaction.keep(lastXml);
     await Promise.all([dropping, drop(...taken)]);
   }
   if (run.keys.size) offlineNews.emit('progress', 'Syncing data complete');

@@ -57,9 +57,9 @@ class SearchPart implements FeedPart {
     this.openScope();
   }
 
-  /** Where the server does not answer, the device finds what fits the scope; so it does for what waits to be sent. */
+  /** Rows that the server has not filtered by the scope are filtered here: those of some copies, and waiting ones. */
   keeps(row: FeedRow): boolean {
-    return this.filter.keeps(row) && (!(this.host.isOffline || row.kept) || this.isInScope(row));
+    return this.filter.keeps(row) && (!(this.host.isUnfiltered || row.kept) || this.isInScope(row));
   }
 
   private get series(): string {

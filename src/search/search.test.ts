@@ -172,6 +172,21 @@ test('own quick filters of a column and of an expression are made, enabled by de
   again.close();
 });
 
+test('without a network a list with a period is as it was last seen, and no other period takes its place', async () => {
+  const first = await open('invoice');
+  const seen = texts();
+  first.close();
+  suite.network = false;
+  const screen = await open('invoice');
+  expect(texts()).toEqual(seen);
+  await press('Scope');
+  await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
+  await press('Previous');
+  await press('Search');
+  await vi.waitFor(() => expect(screen.element.textContent).toContain('This list is not on the device yet.'));
+  screen.close();
+});
+
 test('without a network the rows at hand are filtered, by what the server would be asked for too', async () => {
   const first = await open('sales_order');
   first.close();

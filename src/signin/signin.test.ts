@@ -177,7 +177,7 @@ describe('without a network', () => {
     await offline('MAYA', 'another');
     await expect.element(alertText()).toHaveTextContent('Invalid username or password.');
     await offline('OMAR');
-    await expect.element(alertText()).toHaveTextContent('Invalid username or password.');
+    await expect.element(alertText()).toHaveTextContent('No cache data available for user OMAR');
     await offline('MAYA');
     expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
     expect([VeltoConstants.userId, state.connectionMode]).toEqual(['MAYA', 'AUTO']);
@@ -219,8 +219,38 @@ describe('without a network', () => {
     await startPanel();
     suite.company.users[0]!.passwordDigest = passwordDigest('Changed-1');
     suite.network = true;
+    suite.requests.length = 0;
     await expect(askSuite({ servlet: 'any' })).rejects.toThrow('session');
     await expect.element(page.getByLabelText('Enter the password for MAYA')).toBeVisible();
+    await expect.element(alertText()).toHaveTextContent('Your password has changed. Please enter the new one.');
+    // Each further try would bring the account nearer to being locked.
+    expect(suite.requests.filter(({ body }) => body.includes('MVLOGIN'))).toHaveLength(1);
+  });
+
+  test('a server that is out of reach is called so; who has data on the device may go on with it', async () => {
+    suite.network = false;
+    await signIn('MAYA', 'welcome', form);
+    await expect.element(alertText()).toHaveTextContent('The server cannot be reached.');
+    expect(confirm).not.toHaveBeenCalled();
+    suite.network = true;
+    await signInOnline('MAYA');
+    suite.network = false;
+    confirm.mockClear().mockResolvedValue(true);
+    await signIn('MAYA', 'another', form);
+    await expect.element(alertText()).toHaveTextContent('The server cannot be reached.');
+    expect(confirm).not.toHaveBeenCalled();
+    await signIn('MAYA', 'welcome', form);
+    await startPanel();
+    expect([confirm.mock.calls.length, state.connectionMode]).toEqual([1, 'AUTO']);
+  });
+
+  test('a password that the server has refused does not open the device', async () => {
+    await signInOnline('MAYA');
+    suite.company.users[0]!.passwordDigest = passwordDigest('Changed-1');
+    await signIn('MAYA', 'welcome', form);
+    await expect.element(alertText()).toHaveTextContent('Invalid user id and/or password.');
+    await offline('MAYA');
+    await expect.element(alertText()).toHaveTextContent('No cache data available for user MAYA');
   });
 });
 

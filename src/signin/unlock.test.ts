@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
-import { nativeShell } from '../bridges/index.ts';
+import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { deviceValue, setOwner, userCopy, userWork } from '../storage/index.ts';
 import { account } from './account/account.ts';
 import { emptyConnection, keepsPassword, readConnections, textOfConnection } from './account/connections.ts';
 import { logoutUser } from './account/logout.ts';
+import { VeltoApplicationsPanel } from './login/connections.ts';
 import { alertText, beginTest, button, opened, restart, startPanel } from './for-tests.ts';
 import { openPinPopup } from './steps/new-pin.ts';
 
@@ -116,12 +117,37 @@ test('a kept password that was changed elsewhere is tried once', async () => {
   await start();
   await expect.element(pinRow()).toBeVisible();
   await userEvent.keyboard('1234');
-  await expect.element(alertText()).toHaveTextContent('Invalid user id and/or password.');
+  await expect.element(alertText()).toHaveTextContent('Your password has changed. Please enter the new one.');
   expect(await nativeShell.readSecret('h:ESS_TESS')).toBeNull();
   await passwordBox('TESS').fill('welcome');
   await userEvent.keyboard('{Enter}');
   await startPanel();
   expect(await nativeShell.readSecret('h:ESS_TESS')).toBe(passwordDigest('welcome'));
+});
+
+test("where the phone's services fail, the user types his password and gets in", async () => {
+  await keep('TESS', 'ESS', all);
+  const fails = new NativeFailure('SecureStore', '', 'locked');
+  for (const service of ['readSecret', 'writeSecret', 'deviceInfo', 'appName', 'appVersion', 'hasFingerprint'] as const)
+    vi.spyOn(nativeShell, service).mockRejectedValue(fails);
+  await start();
+  await passwordBox('TESS').fill('welcome');
+  await userEvent.keyboard('{Enter}');
+  await startPanel();
+  expect(window.alert).not.toHaveBeenCalled();
+});
+
+test('who signs in by codes and has forgotten his PIN gets a code, and chooses another PIN', async () => {
+  await keep('TESS', 'ESS', all);
+  VeltoConstants.codeLoginHost = location.origin;
+  await start();
+  await button('Forgot PIN ?').click();
+  await page.getByLabelText('Mobile number').fill('5550100103');
+  await button('Proceed').click();
+  await expect.element(page.getByLabelText('Digit 1')).toHaveFocus();
+  await userEvent.keyboard(suite.company.sent.at(-1)!.text.slice(0, 5));
+  await startPanel();
+  await expect.element(page.getByRole('heading', { name: 'Generate New PIN' })).toBeVisible();
 });
 
 test('who has forgotten his PIN sets another one once his password has let him in', async () => {
@@ -225,6 +251,29 @@ test.each([
   expect(await draft.find()).toBe('{}');
   expect(deviceValue('/h:ESS./BUILD_NO').text).toBe('1');
   expect(await readConnections()).toHaveLength(1);
+});
+
+test('a connection is handed over with all that is stored of it', async () => {
+  await keep('MAYA', 'SFA', all);
+  await start();
+  await expect.element(pinRow()).toBeVisible();
+  const panel = new VeltoApplicationsPanel('');
+  const data = await panel.getStoredConnectionData(['iPin_MAYA', 'none'], '7');
+  expect([...data]).toEqual([
+    ['userName', 'MAYA'],
+    ['CURR_CONN_ID', '/h:SFA./'],
+    ['/h:SFA./AuthenticateURL', null],
+    ['curConnection', '/h:SFA./'],
+    ['h:SFA', expect.stringContaining('curUser=MAYA')],
+    ['iPin_MAYA', passwordDigest('1234')],
+    ['none', null],
+    ['GEO_POS_OPTION', null],
+    ['APPL_DATE_FORMAT', null],
+    ['APPL_DATETIME_FORMAT', null],
+    ['/h:SFA./BUILD_NO', '7'],
+    ['DESCDETAILS', null],
+    ['counter', '2'],
+  ]);
 });
 
 test('a device without connections offers to make one', async () => {

@@ -5,8 +5,10 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
+import { deviceValue } from '../storage/index.ts';
 import { Resources } from '../styles/index.ts';
-import { SignInRefused } from './account/account.ts';
+import { WallToWallPanel } from '../widgets/index.ts';
+import { account, SignInRefused } from './account/account.ts';
 import { findAnswer } from './account/kept-answers.ts';
 import { logoutUser } from './account/logout.ts';
 import { isPassVaild } from './account/password-rules.ts';
@@ -168,6 +170,14 @@ describe('logout', () => {
   });
 });
 
+test('a logout that the server has not taken is told after a restart of the app', async () => {
+  await enter();
+  state.setSignedIn(false);
+  await deviceValue('untoldLogout').save(JSON.stringify({ userId: 'MAYA', hostUrl: location.origin }));
+  await openScreen('login', 'Login:False');
+  await vi.waitFor(() => expect([suite.sessions.size, deviceValue('untoldLogout').text]).toEqual([0, '']));
+});
+
 test('a sign-in in another tab ends the session, unless it is the same one', async () => {
   await enter();
   const tab = new BroadcastChannel('velto-session');
@@ -194,6 +204,25 @@ test('the user goes over to another application, or stays where he is', async ()
   await openScreen('changeApplication', application);
   expect(opened.mock.lastCall).toEqual(['explorer', 'Employee Self Service']);
   expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'ESS', site: 'S001' });
+});
+
+test('another application or site takes no open work away without a question', async () => {
+  await enter();
+  const order = new WallToWallPanel('Order');
+  Object.defineProperty(order, 'isUnsaved', { value: true });
+  order.enter();
+  confirm.mockClear().mockResolvedValue(false);
+  await openScreen('changeSite', { code: 'S002', description: 'North', profileId: '' });
+  await openScreen('changeApplication', { name: 'ESS', description: '', group: '' });
+  expect([VeltoConstants.conApplNm, account.connection.selectedSiteCode, confirm.mock.calls.length]).toEqual([
+    'SFA',
+    'S001',
+    2,
+  ]);
+  expect([state.currentScreen, order.disposed]).toEqual([order, false]);
+  confirm.mockResolvedValue(true);
+  await openScreen('changeSite', { code: 'S002', description: 'North', profileId: '' });
+  expect(account.connection.selectedSiteCode).toBe('S002');
 });
 
 test('a preference shows what the server has taken', async () => {

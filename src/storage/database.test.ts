@@ -1,7 +1,7 @@
 import { openDB } from 'idb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { databaseFunctions } from './indexed-db.ts';
-import { getPreference, rawStore, VeltoIDBCache, VeltoStorageIndexedDB } from './index.ts';
+import { getPreference, VeltoIDBCache, VeltoStorageIndexedDB } from './index.ts';
 import { recordPreference } from './preference.ts';
 
 beforeEach(() => {
@@ -28,7 +28,7 @@ test('whoever opens the database first, every store is there, and another page m
 test('documents by id and by index', async () => {
   const { insertData, updateData } = VeltoStorageIndexedDB;
   const write = (record: object) => databaseFunctions.saveAttachmentDataToIndexedDB('NEW', JSON.stringify(record));
-  rawStore.set('CONTENT_TABLE_NAME', 'NEW');
+  localStorage.setItem('CONTENT_TABLE_NAME', 'NEW');
   await write({ local_id: '#1', doc_id: 'd1', file_type: 'png', content: picture });
   await expect(insertData({ local_id: '#1' })).rejects.toThrow();
   const { content } = await VeltoIDBCache.getData('d1', 'DOC_ID');
@@ -37,5 +37,5 @@ test('documents by id and by index', async () => {
   expect(await VeltoIDBCache.getData('#1')).toEqual({ local_id: '#1', full_path: 'a/b.png' });
   await updateData({ local_id: '#1', content: 'data:image/svg+xml,<svg/>' });
   expect((await VeltoIDBCache.getData('#1')).content).toBe('data:image/svg+xml,<svg/>');
-  rawStore.remove('CONTENT_TABLE_NAME');
+  localStorage.removeItem('CONTENT_TABLE_NAME');
 });

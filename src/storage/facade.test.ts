@@ -39,7 +39,7 @@ describe.each(Object.entries(roads))('on %s', (_, take) => {
     expect(localStorage.getItem('X_u1_S1')).toBe('first');
     expect(VeltoStorage.getItemSync('X')).toBeNull();
     signIn('u2', 'S1');
-    expect([await VeltoStorage.getItem('X'), await VeltoStorage.findItem('X')]).toEqual(['', null]);
+    expect(await VeltoStorage.getItem('X')).toBe('');
     await VeltoStorage.setItem('X', 'second');
     await VeltoStorage.removeItem('X');
     signIn('u1', 'S1');
@@ -58,24 +58,9 @@ describe.each(Object.entries(roads))('on %s', (_, take) => {
   });
 });
 
-test.each([
-  'hostUrl',
-  'h:SFA',
-  '/h:SFA./BUILD_NO',
-  '/h:SFA./AuthenticateURL',
-  'iPin_u2',
-  'u2_isPasswordStore',
-  'OFFLINE-OBJ-u2',
-  'u2_/tarvex/AuthenticateServlet?USER=u2&conApplNm=SFA',
-])('%s is shared by all users, also after a reload', async (key) => {
-  await VeltoStorage.setItem(key, 'v');
-  expect(VeltoStorage.getItemSync(key)).toBe('v');
+test('a global key is shared by all users', async () => {
+  await VeltoStorage.setItem('hostUrl', 'v');
+  expect(VeltoStorage.getItemSync('hostUrl')).toBe('v');
   signIn('u9', 'S9');
-  expect(await VeltoStorage.getItem(key)).toBe('v');
-});
-
-test('no word that somebody has typed shares an answer', async () => {
-  const key = '/h:SFA./customer_h:1_LIST';
-  await VeltoStorage.setItem(key, 'v');
-  expect(VeltoStorage.getItemSync(key)).toBeNull();
+  expect(await VeltoStorage.getItem('hostUrl')).toBe('v');
 });

@@ -1,5 +1,6 @@
 export * from './facade.ts';
 export { contentTableKey, VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from './indexed-db.ts';
+export { currentOwner } from './keys.ts';
 export { lastSignIn } from './last-sign-in.ts';
 export { getPreference } from './preference.ts';
 export {
@@ -13,4 +14,4 @@ export {
   type UserCopy,
   type UserWork,
 } from './values.ts';
-export { isPersistent, NotSaved, pageKeys, rawStore } from './web-storage.ts';
+export { isPersistent, NotSaved, pageKeys } from './web-storage.ts';

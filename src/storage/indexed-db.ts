@@ -1,7 +1,7 @@
 import { messageOf, plainAlert } from '../base/index.ts';
 import { read, valueStore, write } from './database.ts';
 import { failed } from './failures.ts';
-import { rawStore } from './web-storage.ts';
+import { pageStore } from './web-storage.ts';
 
 /** A document kept on the device: its content as a data URL, or the path of its file. */
 export interface ContentRecord {
@@ -43,7 +43,7 @@ export const VeltoStorageIndexedDB = {
   clearIDBData: (): Promise<void> =>
     write(valueStore, (store) => store.clear()).catch(failed('Exception in clearIDBData %')),
 
-  getTableName: (): string => rawStore.get(contentTableKey) || 'DOCUMENTS',
+  getTableName: (): string => pageStore().getItem(contentTableKey) || 'DOCUMENTS',
 
   /** Rejects when there is a record with this id; that one stays. */
   insertData: (record: ContentRecord): Promise<void> =>

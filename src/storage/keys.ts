@@ -15,9 +15,14 @@ let owner: { userName: string; siteCode: string } | undefined;
 /** The user whose values this page reads and writes. Another tab may have stored its own user in web storage. */
 export const setKeyOwner = (userName: string, siteCode: string): void => void (owner = { userName, siteCode });
 
+/** The user and the site whose values this page reads and writes. Null where nobody has signed in yet. */
+export const currentOwner = (): Record<'userName' | 'siteCode', string | null> => ({
+  userName: owner?.userName ?? pageStore().getItem('userName'),
+  siteCode: owner?.siteCode ?? pageStore().getItem('siteCode'),
+});
+
 /** The key under which a value of the signed-in user at his site is stored. */
 export function userKey(name: string): string {
-  const userName = owner?.userName ?? pageStore().getItem('userName');
-  const siteCode = owner?.siteCode ?? pageStore().getItem('siteCode');
+  const { userName, siteCode } = currentOwner();
   return userName === null || siteCode === null ? name : `${name}_${userName}_${siteCode}`;
 }

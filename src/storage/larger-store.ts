@@ -17,6 +17,14 @@ export interface LargerStore {
   keys(): Promise<string[]>;
 }
 
+/** Keys of which this page knows that they have a mark. */
+const copies = new Set<string>();
+
+async function hasMark(store: LargerStore, key: string): Promise<boolean> {
+  if (!copies.has(key) && (await store.find(copyMark + key)) !== null) copies.add(key);
+  return copies.has(key);
+}
+
 const cannotWrite = failed('Error writing to IndexedDB%');
 
 /** The browser's database. */
@@ -24,16 +32,16 @@ export const database: LargerStore = {
   find: VeltoStorageIndexedDB.getIndexedDBStoreItem,
   set: VeltoStorageIndexedDB.setIndexedDBStoreItem,
   setCopy: (key, value) =>
-    write(valueStore, (store) => {
-      void store.put({ keyId: copyMark + key, keyValue: hour() });
-      return store.put({ keyId: key, keyValue: value });
-    }).catch(cannotWrite),
-  isCopy: async (key) => (await database.find(copyMark + key)) !== null,
-  remove: (key) =>
-    write(valueStore, (store) => {
-      void store.delete(copyMark + key);
-      return store.delete(key);
-    }).catch(failed('Error while removing from IndexedDB: %')),
+    write(valueStore, (store) =>
+      Promise.all([store.put({ keyId: copyMark + key, keyValue: hour() }), store.put({ keyId: key, keyValue: value })]),
+    ).catch(cannotWrite),
+  isCopy: (key) => hasMark(database, key),
+  async remove(key) {
+    copies.delete(key);
+    await write(valueStore, (store) => Promise.all([store.delete(copyMark + key), store.delete(key)])).catch(
+      failed('Error while removing from IndexedDB: %'),
+    );
+  },
   keys: VeltoStorageIndexedDB.getIndexedDBStoreKeys,
 };
 
@@ -41,16 +49,11 @@ export const database: LargerStore = {
 export const saveWork = (key: string, value: string): Promise<void> =>
   write(
     valueStore,
-    (store) => {
-      void store.delete(copyMark + key);
-      return store.put({ keyId: key, keyValue: value });
-    },
+    (store) => Promise.all([store.delete(copyMark + key), store.put({ keyId: key, keyValue: value })]),
     'strict',
   ).catch(cannotWrite);
 
 const sqlite = new VeltoNativeSqliteDB('SQLITEDB', 'SQLITESTORAGE');
-/** Keys of which this page knows that they have a mark. */
-const copies = new Set<string>();
 
 /** The native shell's database. */
 const shell: LargerStore = {
@@ -62,10 +65,7 @@ const shell: LargerStore = {
     copies.add(key);
     await sqlite.insertDataItemOnNative(key, value);
   },
-  async isCopy(key) {
-    if (!copies.has(key) && (await sqlite.getItem(copyMark + key)) !== null) copies.add(key);
-    return copies.has(key);
-  },
+  isCopy: (key) => hasMark(shell, key),
   async remove(key) {
     copies.delete(key);
     await sqlite.removeItem(key);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { deviceValue, NotSaved, rawStore, setOwner, userCopy } from './index.ts';
+import { deviceValue, NotSaved, setOwner, userCopy } from './index.ts';
 
 test('where the browser keeps nothing, caches live with the page, and work that would be lost is refused', async () => {
   localStorage.clear();
@@ -10,5 +10,4 @@ test('where the browser keeps nothing, caches live with the page, and work that 
   await userCopy('X').keep('v');
   expect([await userCopy('X').read(), deviceValue('X_v_v').text]).toEqual(['v', 'v']);
   await expect(deviceValue('iPin_v').save('v')).rejects.toThrow(NotSaved);
-  expect(() => rawStore.set('orders1', '<Root/>')).toThrow(NotSaved);
 });

@@ -1,7 +1,7 @@
 import { debugLog, DynamicHashMap } from '../base/index.ts';
 import { openDatabase } from './database.ts';
 import { documentStore, VeltoStorageIndexedDB } from './indexed-db.ts';
-import { pageStore, rawStore } from './web-storage.ts';
+import { pageStore, save } from './web-storage.ts';
 
 /** Tells the extension module and the sign-in whether documents can lie in the browser's database. */
 export async function recordPreference(): Promise<void> {
@@ -10,7 +10,7 @@ export async function recordPreference(): Promise<void> {
     () => 'Yes',
     () => 'No',
   );
-  rawStore.set('Preference', `isIndexedDbSupported=Yes&isTableCreated=${created}&isBlobSupported=No`);
+  save('Preference', `isIndexedDbSupported=Yes&isTableCreated=${created}&isBlobSupported=No`);
 }
 
 /** "Yes" or "No" by name; the record counts by its places. Empty when there is none that can be read. */

@@ -16,23 +16,22 @@ import {
 
 /*
  * Each value that the app stores is declared once, beside its owner, by one of three functions:
- * deviceValue(name): belongs to the device and all its users. It stays until its owner removes it.
- * userWork(name): the signed-in user has entered it, at this site. It is on the disk when `save` has resolved, and stays
- *   until its owner removes it.
- * userCopy(name): the server can tell it to the signed-in user again. It goes when the device is full, and when the
+ *
+ * - deviceValue(name) belongs to the device and all its users. It stays until its owner removes it.
+ * - userWork(name) is what the signed-in user has entered, at this site. It is on the disk when `save` has resolved,
+ *   and stays until its owner removes it.
+ * - userCopy(name) is what the server can tell the signed-in user again. It goes when the device is full, and when the
  *   server has a new build.
+ *
  * Where a part of the name varies, a function declares it: const pinOf = (userId) => deviceValue(`iPin_${userId}`).
  */
 
 abstract class StoredValue {
-  constructor(
-    protected readonly name: string,
-    private readonly keyOf: (name: string) => string = userKey,
-  ) {}
+  constructor(protected readonly name: string) {}
 
   /** Chosen anew for each call, as another user may have signed in. */
   protected get key(): string {
-    return this.keyOf(this.name);
+    return userKey(this.name);
   }
 
   /** Null where nothing is stored. Reads answer in the order in which they were asked. */
@@ -92,6 +91,10 @@ async function removeEverywhere(key: string): Promise<void> {
 }
 
 class DeviceValue extends StoredValue {
+  protected override get key(): string {
+    return this.name;
+  }
+
   /** The value in web storage, without waiting: the empty text where nothing is stored. */
   get text(): string {
     return pageStore().getItem(this.key) ?? '';
@@ -212,7 +215,7 @@ const told = (name: string, stored: Promise<void>): Promise<boolean> =>
   );
 
 export type { DeviceValue, UserCopy, UserWork };
-export const deviceValue = (name: string): DeviceValue => new DeviceValue(name, (key) => key);
+export const deviceValue = (name: string): DeviceValue => new DeviceValue(name);
 export const userWork = (name: string): UserWork => new UserWork(name);
 export const userCopy = (name: string): UserCopy => new UserCopy(name);
 
@@ -239,8 +242,8 @@ export async function storedNames(): Promise<string[]> {
 }
 
 /**
- * Copies of earlier versions have no mark in the larger store, so that nobody can tell them from work before their owner
- * reads them. This says that they don't count then.
+ * Copies of earlier versions have no mark in the larger store, so that nobody can tell them from work before their
+ * owner reads them. This says that they don't count then.
  */
 const oldCopiesAreVoid = deviceValue('oldCopiesAreVoid');
 

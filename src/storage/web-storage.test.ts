@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { VeltoGlobal } from '../base/index.ts';
-import { NotSaved, rawStore, userCopy, VeltoStorage, VeltoStorageIndexedDB } from './index.ts';
+import { deviceValue, NotSaved, userCopy, VeltoStorage, VeltoStorageIndexedDB } from './index.ts';
 
 const answer = `<Root>${'x'.repeat(700_000)}</Root>`;
 const transaction = `<Root>${'t'.repeat(900_000)}</Root>`;
@@ -16,25 +16,27 @@ afterEach(async () => {
   await VeltoStorageIndexedDB.clearIDBData();
 });
 
-test.each([false, true])('a full storage makes room for what waits to be sent (hosted %s)', async (hosted) => {
+test.each([false, true])('a full storage makes room for what must stay (hosted %s)', async (hosted) => {
   VeltoGlobal.getInstance().setHostedMode(hosted);
-  // Its key looks like one of the user's.
-  rawStore.set('orders_u1_S1', transaction);
+  // Its name looks like one of the user's.
+  const orders = ['orders_u1_S1', 'orders1', 'orders2', 'orders3'].map(deviceValue);
+  const [first, ...others] = orders;
+  await first!.save(transaction);
   await VeltoStorage.setItem('pageSize', '50');
   for (let at = 0; at < 9; at++) await userCopy(`list${at}`).keep(answer);
-  for (const key of ['orders1', 'orders2', 'orders3']) rawStore.set(key, transaction);
+  for (const one of others) await one.save(transaction);
 
-  expect(() => rawStore.set('orders4', transaction.repeat(6))).toThrow(NotSaved);
-  expect(() => rawStore.updateList('orders', () => [transaction.repeat(6)])).toThrow(NotSaved);
+  await expect(deviceValue('orders4').save(transaction.repeat(6))).rejects.toThrow(NotSaved);
+  expect(() => deviceValue('orders').changeList(() => [transaction.repeat(6)])).toThrow(NotSaved);
   expect(localStorage.getItem('orders4')).toBeNull();
-  for (const key of ['orders_u1_S1', 'orders1', 'orders2', 'orders3']) expect(rawStore.get(key)).toBe(transaction);
+  for (const { text } of orders) expect(text).toBe(transaction);
   expect(await VeltoStorage.getItem('pageSize')).toBe('50');
-  // Only the copy went: the store behind it has the answer still.
-  expect(await VeltoStorage.getItem('list0')).toBe(hosted ? answer : '');
+  // Only what web storage had of it went: the store behind it has the answer still.
+  expect(await userCopy('list0').read()).toBe(hosted ? answer : '');
 });
 
-test('an answer that fits nowhere is reported, and takes no waiting work with it', async () => {
-  rawStore.set('orders1', transaction);
+test('an answer that fits nowhere is reported, and takes nothing with it that must stay', async () => {
+  await deviceValue('orders1').save(transaction);
   expect(await userCopy('list').keep(answer.repeat(9))).toBe(false);
-  expect(rawStore.get('orders1')).toBe(transaction);
+  expect(deviceValue('orders1').text).toBe(transaction);
 });

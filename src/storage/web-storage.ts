@@ -103,22 +103,3 @@ export function saveCopy(key: string, value: string): void {
     remove(key);
   }
 }
-
-/** Web storage as it is, without a user in the key. Declare a `deviceValue` instead. */
-export const rawStore = {
-  get: (key: string): string => pageStore().getItem(key) ?? '',
-  /** Throws NotSaved when the value was not saved. */
-  set(key: string, value: string): void {
-    if (!isPersistent()) throw new NotSaved();
-    save(key, value);
-  },
-  remove,
-  /** Changes a stored list in one step, so that no other tab's change is lost. */
-  updateList(key: string, change: (list: string[]) => string[]): void {
-    const list = rawStore
-      .get(key)
-      .split(',')
-      .map((item) => item.trim());
-    rawStore.set(key, change(list.filter(Boolean)).join(', '));
-  },
-};

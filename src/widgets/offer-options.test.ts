@@ -3,6 +3,7 @@ import { h } from '../kit/index.ts';
 import { offerOptions } from './offer-options.ts';
 
 test('a menu closes before its choice runs, and tells why that failed', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
   const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
   const anchor = document.body.appendChild(h('button', {}, 'More'));
   const showing: boolean[] = [];

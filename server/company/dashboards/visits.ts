@@ -58,7 +58,7 @@ export const area: DashboardArea = {
             multi_opt: '1',
           },
           choice('region', 'Region', regions),
-          lookup('cust_code', 'Customer', 'visit'),
+          { ...lookup('cust_code', 'Customer', 'visit'), show_ontitle: '1' },
         ],
       },
       data_sources: [

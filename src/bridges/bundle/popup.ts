@@ -91,3 +91,12 @@ export function openComponentInPage(componentName: string, kind: string, data?: 
     kind,
   );
 }
+
+/** The user's own places. The component stays alive for the next time. */
+export function openMyPlaces(): DialogPopup {
+  const loader = new ComponentLoader('place-time-entity', 'veltoUserInfo-myPlacesPnl');
+  loader.parameters = { cacheComp: 'true' };
+  const popup = openComponentPopup(loader, '', 'My Places');
+  popup.element.id = 'veltoUserInfo-myPlacesPopup';
+  return popup;
+}

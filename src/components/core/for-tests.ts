@@ -1,5 +1,13 @@
 import '@angular/compiler';
-import { createComponent, inputBinding, outputBinding, type ApplicationRef, type Type } from '@angular/core';
+import {
+  createComponent,
+  inputBinding,
+  isSignal,
+  outputBinding,
+  type ApplicationRef,
+  type ComponentRef,
+  type Type,
+} from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
 import { applicationProviders } from './application.ts';
 
@@ -7,19 +15,26 @@ let started: Promise<ApplicationRef> | undefined;
 export const application = (): Promise<ApplicationRef> =>
   (started ??= createApplication({ providers: applicationProviders }));
 
+let shown: ComponentRef<unknown> | undefined;
+
 type Settings = Record<string, unknown>;
 
-/** Puts a component into an empty page. Settings that are functions hear its outputs, all others are inputs. */
+/**
+ * Puts a component into an empty page, in place of the one before. Settings that are functions hear its outputs, all
+ * others are inputs; a signal keeps one up to date.
+ */
 export async function show(type: Type<unknown>, settings: Settings = {}): Promise<HTMLElement> {
   const app = await application();
   const hostElement = document.createElement('div');
-  document.body.replaceChildren(hostElement);
+  shown?.destroy();
+  // Menus and dialogs have a place of their own, which is made once.
+  document.body.replaceChildren(hostElement, ...document.querySelectorAll('.cdk-overlay-container'));
   const bindings = Object.entries(settings).map(([name, value]) =>
-    typeof value === 'function'
+    typeof value === 'function' && !isSignal(value)
       ? outputBinding(name, value as (event: unknown) => void)
-      : inputBinding(name, () => value),
+      : inputBinding(name, isSignal(value) ? value : () => value),
   );
-  const component = createComponent(type, { hostElement, environmentInjector: app.injector, bindings });
+  const component = (shown = createComponent(type, { hostElement, environmentInjector: app.injector, bindings }));
   app.attachView(component.hostView);
   await app.whenStable();
   return hostElement;

@@ -14,3 +14,9 @@ export const isBrowserPage = (): boolean =>
   location.pathname.includes('VeltoBROWSER') || VeltoGlobal.getInstance().callerInterface === 'BROWSER';
 
 export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || !navigator.onLine;
+
+/** The application's date format, as the page tells it. */
+export function applDateFormat(): string {
+  const { veltonavigator } = window as { veltonavigator?: { applDateFormat: string } };
+  return (veltonavigator?.applDateFormat ?? localStorage.getItem('APPL_DATE_FORMAT')) || 'dd/MM/yyyy';
+}

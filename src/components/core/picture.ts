@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, input, linkedSignal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
 import { pictureAddress } from './page.ts';
 
 /**
@@ -24,7 +24,7 @@ import { pictureAddress } from './page.ts';
   `,
   template: `
     @if (address() && !isBroken()) {
-      <img class="qv-picture" [alt]="alt()" [src]="address()" (error)="isBroken.set(true)" />
+      <img class="qv-picture" [alt]="alt()" [src]="address()" (error)="replace()" />
     } @else {
       <ng-content />
     }
@@ -35,4 +35,10 @@ export class PictureComponent {
   readonly alt = input('');
   protected readonly address = computed(() => pictureAddress(this.src() ?? ''));
   protected readonly isBroken = linkedSignal({ source: this.address, computation: () => false });
+  readonly failed = output<void>();
+
+  protected replace(): void {
+    this.isBroken.set(true);
+    this.failed.emit();
+  }
 }

@@ -1,17 +1,19 @@
 import '@angular/compiler';
-import { Dialog } from '@angular/cdk/dialog';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
 import { exportToWindow } from '../../base/index.ts';
 import { pageGlue } from '../../bridges/bundle/index.ts';
 import { loadComponentDashboard, startBundle } from '../../bridges/bundle/loader.ts';
-import type { LinkRequest } from '../../contract/index.ts';
+import type { ComponentDashboard, LinkRequest } from '../../contract/index.ts';
 import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
-import { plugins } from '../contributions.ts';
+import { plugins, tileKinds } from '../contributions.ts';
 import { DashboardService } from './engine/dashboard-service.ts';
 import { DashboardLinks } from './engine/links.ts';
 import type { OpenDashboard } from './engine/open-dashboard.ts';
+import { rowsOf } from './engine/rows.ts';
+import type { TileData, TileHost } from './engine/tile-kind.ts';
+import { TestTileComponent } from './tile-for-tests.ts';
 
 const invokeDashboardLink = vi.fn<(request: LinkRequest) => void>();
 pageGlue.load = async () => exportToWindow({ ...pageFunctions, invokeDashboardLink });
@@ -137,38 +139,125 @@ test('what a menu of links has opened gives the focus back to its button', async
   await expect.element(links).toHaveFocus();
 });
 
+const appOf = async () => (await startBundle()).componentPluginHost.pluginMI as import('@angular/core').ApplicationRef;
+const overlays = () => document.querySelectorAll('.qv-overlay').length;
+
 test('a dashboard over itself closes alone, and its filters still count', async () => {
   const dashboard = await open();
   await expect.poll(() => textOf('Orders')).toContain('SO-');
-  const { componentPluginHost } = await startBundle();
-  const { injector } = componentPluginHost.pluginMI as import('@angular/core').ApplicationRef;
+  const { injector } = await appOf();
   const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: 'Again', TargetObject: 'sales_pulse' };
   const openAgain = () => injector.get(DashboardLinks).invokeComponentLink(link, null, null);
-  // It may close while its code is on its way, and before it is drawn.
+  const close = () => page.getByRole('button', { name: 'Close' }).last().click();
+  // It may close while its code is on its way.
   const later = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
   const { dashboard: load } = plugins;
-  vi.spyOn(plugins, 'dashboard').mockImplementationOnce(() => later(50).then(load));
-  const placed = () =>
-    new Promise<void>((resolve) => {
-      const isPlaced = () => document.querySelector('qv-link-overlay .qv-root') && resolve();
-      new MutationObserver(isPlaced).observe(document.body, { childList: true, subtree: true });
-    });
-  for (const wait of [() => later(10), placed]) {
-    openAgain();
-    await wait();
-    injector.get(Dialog).closeAll();
-    await later(60);
-    expect(textOf('Orders')).toContain('SO-');
-    expect(service.open('sales_pulse')).toBe(dashboard);
-  }
+  vi.spyOn(plugins, 'dashboard').mockImplementationOnce(() => later(500).then(load!));
+  openAgain();
+  await close();
+  await later(600);
+  expect(service.open('sales_pulse')).toBe(dashboard);
   for (const count of [2, 3]) {
     openAgain();
     await expect.poll(() => document.querySelectorAll('qv-table').length).toBe(count);
   }
-  await page.getByRole('button', { name: 'Close' }).last().click();
-  await expect.poll(() => document.querySelectorAll('qv-table').length).toBe(2);
-  await page.getByRole('button', { name: 'Close' }).click();
-  await expect.poll(() => document.querySelectorAll('qv-link-overlay').length).toBe(0);
+  for (const count of [2, 1]) {
+    await close();
+    await expect.poll(() => document.querySelectorAll('qv-table').length).toBe(count);
+  }
+  expect(overlays()).toBe(0);
   expect(textOf('Orders')).toContain('SO-');
   expect(service.open('sales_pulse')).toBe(dashboard);
+});
+
+test('a dashboard that is opened for a row shows what belongs to it, and keeps its filters to itself', async () => {
+  const dashboard = await open('field_visits');
+  await expect.poll(() => textOf('Visits')).toContain('Albion Stores');
+  const { injector } = await appOf();
+  const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: 'Visits', TargetObject: 'field_visits' };
+  injector.get(DashboardLinks).invokeComponentLink(link, { CUST_CODE: 'C1001', REGION: 'North' }, null);
+  const customers = () =>
+    new Set(
+      [...document.querySelectorAll('.qv-overlay td.mat-column-CUST_NAME')].map((cell) => cell.textContent!.trim()),
+    );
+  await expect.poll(customers).toEqual(new Set(['Albion Stores']));
+  expect(dashboard.filters().some(({ changedValue }) => changedValue)).toBe(false);
+  await page.getByRole('button', { name: 'Close' }).click();
+});
+
+/** A tile that shows its rows and what it was given, and tells its host what the test wants. */
+const seen: { tile: TileData; host: TileHost }[] = [];
+tileKinds['test-tile'] = {
+  load: async () => TestTileComponent,
+  inputs: (tile, host) => {
+    seen.push({ tile, host });
+    return {
+      text: rowsOf(tile.data)
+        .map((row) => `${String(row.ORDER_NO)} ${String(row.REGION)}`)
+        .join(),
+    };
+  },
+};
+const lastHost = () => seen.at(-1)!.host;
+
+async function openWithDrillDowns(): Promise<OpenDashboard> {
+  const { askSuite } = pageFunctions;
+  vi.spyOn(window as unknown as typeof pageFunctions, 'askSuite').mockImplementation(async (question) => {
+    const text = await askSuite(question);
+    if (!question.servlet.endsWith('sales_pulse')) return text;
+    const metadata = JSON.parse(text) as ComponentDashboard;
+    const tile = (title: string) => ({ id: title, kind: 'test-tile', title, data_source: 'SalesOrdersServlet' });
+    metadata.drill_downs = { orders: tile('Deeper'), _composite1: { ...tile('Composite'), filters: { filter: [] } } };
+    return JSON.stringify({ ...metadata, views: [{ name: 'A', tiles: [tile('Top')] }] });
+  });
+  const dashboard = await open();
+  await expect.poll(() => textOf('Top')).toContain('SO-');
+  return dashboard;
+}
+
+test('a tile that was opened from a row follows the filters, until they exclude the row', async () => {
+  const dashboard = await openWithDrillDowns();
+  const shown = () => document.querySelector('qv-tile-body:not([hidden])')!.textContent!.replace(/\s+/g, ' ');
+  const drillDown = (REGION: string) =>
+    lastHost().openDrillDown({ column: 'REGION', value: REGION, linkMetadata: 'orders', rowData: { REGION } });
+  filterBy(dashboard, 'region', 'East,North');
+  await expect.poll(shown).toMatch(/Top.*East/);
+  drillDown('East');
+  await expect.poll(shown).toMatch(/^ ?Deeper.*SO-\d+ East/);
+  expect(shown()).not.toContain('North');
+  const before = shown();
+  filterBy(dashboard, 'month', '11/2026');
+  await expect.poll(() => shown() !== before && shown()).toMatch(/Deeper.*SO-/);
+  filterBy(dashboard, 'region', 'North');
+  await expect.poll(shown).toMatch(/^ ?Top.*North/);
+
+  // Back leads through the tiles, the latest first.
+  drillDown('North');
+  await expect.poll(shown).toContain('Deeper');
+  lastHost().openCompositeDrillDown({
+    isDrillDownFromComposite: true,
+    filtercolumn: 'REGION',
+    compositeId: '_composite1',
+    rowData: { REGION: 'West' },
+  });
+  await expect.poll(shown).toMatch(/Composite.*SO-\d+ West/);
+  expect(shown()).not.toMatch(/North|East/);
+  expect([dashboard.goBack(), dashboard.goBack(), dashboard.goBack()]).toEqual([true, true, false]);
+  await expect.poll(shown).toContain('Top');
+});
+
+test('a reload that fails leaves the tile as it was, and inputs are computed once for each change', async () => {
+  await openWithDrillDowns();
+  const count = seen.length;
+  const element = document.querySelector('test-tile');
+  lastHost().setTotal('12 orders');
+  await expect.poll(() => textOf('Top')).toContain('12 orders');
+  suite.try('status500', { match: 'SalesOrdersServlet' });
+  lastHost().reload();
+  await expect.poll(() => textOf('Top')).toContain('status 500');
+  expect([document.querySelector('test-tile'), seen.length]).toEqual([element, count]);
+  expect(textOf('Top')).toContain('SO-');
+  lastHost().reload();
+  await expect.poll(() => textOf('Top')).not.toContain('status 500');
+  expect([document.querySelector('test-tile'), seen.length]).toEqual([element, count + 1]);
 });

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, Injectable, signal } from '
 import { MatButtonModule } from '@angular/material/button';
 import { MAT_DIALOG_DATA, MatDialog, MatDialogModule, MatDialogRef } from '@angular/material/dialog';
 import { BehaviorSubject, type Observable } from 'rxjs';
+import { VeltoGlobal } from '../../base/index.ts';
 
 export interface AlertDialogData {
   title: string;
@@ -94,17 +95,18 @@ export class AlertDialogService {
   /** Only its own buttons close the dialog. */
   private open<First>(data: AlertDialogData, first: First): Observable<First | AlertAnswer> {
     const answer = new BehaviorSubject<First | AlertAnswer>(first);
-    this.dialog
-      .open<AlertDialogComponent, AlertDialogData, AlertAnswer>(AlertDialogComponent, {
-        data,
-        maxWidth: '400px',
-        disableClose: true,
-      })
-      .afterClosed()
-      .subscribe((given) => {
-        if (given !== undefined) answer.next(given);
-        answer.complete();
-      });
+    const dialog = this.dialog.open<AlertDialogComponent, AlertDialogData, AlertAnswer>(AlertDialogComponent, {
+      data,
+      maxWidth: '400px',
+      disableClose: true,
+      closeOnNavigation: false,
+    });
+    const stopListening = VeltoGlobal.getInstance().events.on('signedIn', () => dialog.close());
+    dialog.afterClosed().subscribe((given) => {
+      stopListening();
+      if (given !== undefined) answer.next(given);
+      answer.complete();
+    });
     return answer;
   }
 }

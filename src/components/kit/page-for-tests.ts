@@ -2,6 +2,7 @@ import { Component, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { vi } from 'vitest';
 import { QVLinkComponent } from './buttons.ts';
+import { QVMapComponent, QVMarkerComponent } from './map.ts';
 import { QVCheckboxComponent, QVRadioButtonComponent, QVSelectComponent } from './selection.ts';
 import { QVErrorListComponent, QVOptionComponent, QVTextComponent } from './texts.ts';
 import {
@@ -51,4 +52,21 @@ export class KitPage {
   static readonly heard = vi.fn();
   protected readonly text = KitPage.text;
   protected readonly heard = KitPage.heard;
+}
+
+/** A map with two markers at one place. */
+@Component({
+  imports: [QVMapComponent, QVMarkerComponent],
+  template: `
+    <qv-map [geoPosition]="position()" (onLocationChange)="heard($event)" (onMarkerChange)="heard($event.position())">
+      <qv-marker draggable label="Home" [lat]="19.08" [lng]="72.89" />
+      <qv-marker label="Office" descr="1 Old Street" [lat]="19.08" [lng]="72.89" />
+    </qv-map>
+  `,
+})
+export class MapPage {
+  static readonly position = signal('19.08,72.89');
+  static readonly heard = vi.fn();
+  protected readonly position = MapPage.position;
+  protected readonly heard = MapPage.heard;
 }

@@ -1,9 +1,10 @@
-import { show } from '../core/for-tests.ts';
+import { application, show } from '../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
 import { exportToWindow } from '../../base/index.ts';
 import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
+import { loadLookup, openLookup } from './open-lookup.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
 import { fillLayout, keysOf, nameOf, type LookupRow } from './pophelp-service.ts';
 
@@ -60,4 +61,28 @@ test('names, keys and layouts', () => {
   expect([nameOf(id), keysOf(id), keysOf('Shop')]).toEqual(['Shop (North)', ['C1', 'S2'], []]);
   const row = { NAME: '<i>{{CODE}}</i>', CODE: '1' };
   expect(fillLayout('<b>{{ NAME }}</b> {{CODE}} {{NONE}}', row)).toBe('<b>&lt;i&gt;{{CODE}}&lt;/i&gt;</b> 1 {{NONE}}');
+});
+
+test('a look-up asks again for other values of the form, and for the rest when the typed text is changed', async () => {
+  await application();
+  document.body.replaceChildren();
+  const question = { object: 'sales_order', field: 'cust_code' };
+  const asked = () =>
+    suite.requests.map(({ url, body }) => new URLSearchParams(`${url.split('?')[1] ?? ''}&${String(body ?? '')}`));
+  for (const site of ['S1', 'S2', 'S2'])
+    await loadLookup({ ...question, values: { site }, request: { EDITOR_ID: 'e' } });
+  expect(asked().map((one) => one.get('PARAMXML'))).toEqual(
+    ['S1', 'S2'].map((site) => `<Detail1><site><![CDATA[${site}]]></site></Detail1>`),
+  );
+  suite.requests.length = 0;
+  await loadLookup({ object: '', field: 'action', typed: 'x' });
+  expect(asked()[0]!.getAll('ACTION')).toEqual(['AUTO_SEARCH_POPHELP']);
+
+  const answer = openLookup({ ...question, title: 'Customer', typed: 'albion' });
+  await expect.element(page.getByText('Albion Stores')).toBeVisible();
+  expect(document.querySelectorAll('.qv-lookup-row')).toHaveLength(1);
+  await page.getByRole('searchbox').fill('blue');
+  await page.getByText('Blue Anchor Deli').click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect(await answer).toMatchObject({ value: 'Blue Anchor Deli', keys: ['C1002'] });
 });

@@ -1,6 +1,7 @@
 import { xmlElement } from '../../base/index.ts';
 import { currentApplication } from '../core/application.ts';
 import { openOverlay } from '../core/open-overlay.ts';
+import type { TreeLayout } from '../kit/treeview.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
 import { keyOf, nameOf, PophelpService, type LookupRequest, type LookupRow } from './pophelp-service.ts';
 
@@ -23,6 +24,8 @@ interface LookupView {
   chosen?: readonly string[];
   /** How a row is written, with placeholders: `<b>{{NAME}}</b> {{CITY}}`. */
   layout?: string;
+  /** Shows rows under the ones that they name: `{ value: 'cust_code', parent: 'head_office' }`. */
+  tree?: TreeLayout;
 }
 
 export interface LookupAnswer {
@@ -49,13 +52,14 @@ export const loadLookup = (question: LookupQuestion): Promise<LookupRow[]> =>
 
 /** Lets the user choose from a look-up, in a window over the page. Null when he leaves it at that. */
 export async function openLookup(question: LookupQuestion & LookupView): Promise<LookupAnswer | null> {
-  const { title = '', typed = '', several = false, chosen = [], layout = '' } = question;
+  const { title = '', typed = '', several = false, chosen = [], layout = '', tree } = question;
   const overlay = openOverlay<LookupRow[]>(PophelpPickerComponent, {
     title,
     inputs: {
       request: requestOf(question),
       typed,
-      layout,
+      layout: tree ?? layout,
+      layoutTemplName: tree ? 'datatree' : 'simple',
       multi_opt: several ? '1' : '0',
       filterValue: chosen,
       showHeader: false,

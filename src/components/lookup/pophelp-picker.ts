@@ -19,6 +19,7 @@ import { isBrowserPage } from '../core/page.ts';
 import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
 import { QVClearInputComponent } from '../kit/texts.ts';
+import { QVTreeviewComponent, treeOf, type TreeLayout } from '../kit/treeview.ts';
 import {
   fillLayout,
   keyOf,
@@ -59,6 +60,7 @@ function modeOf(option: string): Mode {
     PophelpLayoutDisplayComponent,
     QVCheckboxComponent,
     QVClearInputComponent,
+    QVTreeviewComponent,
     ScrollingModule,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -71,13 +73,13 @@ export class PophelpPickerComponent {
   /** What the user has typed so far: the search begins with it. */
   readonly typed = input('');
   readonly title = input('');
-  /** "vxqlayout" hands over all rows as soon as they are chosen together. */
+  /** "datatree" is a tree; "vxqlayout" hands over all rows as soon as they are chosen together. */
   readonly layoutTemplName = input('simple');
   readonly multi_opt = input('');
   /** Keys that are chosen already. */
   readonly filterValue = input<string[]>([]);
-  /** How a row is written, where its name and key are not enough. */
-  readonly layout = input('');
+  /** How a row is written, where its name and key are not enough; for a tree, also its columns. */
+  readonly layout = input<string | TreeLayout>('');
   readonly showHeader = input(true);
   readonly showFooter = input(true);
   readonly showSearch = input(false);
@@ -109,6 +111,18 @@ export class PophelpPickerComponent {
     const holds = (row: LookupRow) => Object.values(row).some((text) => text.toLowerCase().includes(wanted));
     return wanted ? this.pophelpData().filter(holds) : this.pophelpData();
   });
+  protected readonly rowLayout = computed(() => {
+    const layout = this.layout();
+    return typeof layout === 'string' ? layout : '';
+  });
+  protected readonly isTreeLayOut = computed(() => this.layoutTemplName() === 'datatree');
+  protected readonly treeLayout = computed((): TreeLayout => {
+    const layout = this.layout();
+    return typeof layout === 'string' ? { value: 'id', template: layout } : layout;
+  });
+  protected readonly treeItems = computed(() => treeOf(this.listed(), this.treeLayout()));
+  protected readonly treeValues = computed(() => this.selPophelpDetails().map(this.treeValueOf));
+  private readonly treeValueOf = (row: LookupRow) => row[this.treeLayout().value ?? ''] ?? row.id;
   protected readonly isAllChecked = computed(
     () => this.listed().length > 0 && this.listed().every((row) => this.isChosen(row)),
   );
@@ -165,6 +179,13 @@ export class PophelpPickerComponent {
     this.selPophelpDetails.set(row ? [row] : []);
     if (row) this.onDblClick.emit(row);
     this.submitSelection();
+  }
+
+  /** Takes what is checked in the tree. Rows that the search hides stay chosen. */
+  valueSelected(values: string[]): void {
+    const listed = this.listed();
+    const others = this.selPophelpDetails().filter((row) => !listed.includes(row));
+    this.selPophelpDetails.set([...others, ...listed.filter((row) => values.includes(this.treeValueOf(row)))]);
   }
 
   selectAll(): void {

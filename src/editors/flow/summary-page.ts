@@ -13,7 +13,7 @@ import {
   type ActionKind,
 } from '../../objects/index.ts';
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { getAllFormSummaryXsl, type EditorMode, type SavedTransaction } from '../transaction/index.ts';
 import type { EditorScreen } from '../faces/index.ts';
@@ -183,7 +183,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     if (offline?.isKept) {
       // It was sent from the device, where today's summary counts it.
       syncTodaysDashboard(offline, offline.forms, 'D');
-      rawStore.remove('LAST_TRANS_XML');
+      void deviceValue('LAST_TRANS_XML').remove();
     }
     this.screen.leave();
   }

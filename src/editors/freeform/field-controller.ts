@@ -32,11 +32,14 @@ export class FieldController {
   }
 
   focusFirst(): void {
-    this.findNext()?.control.focus();
+    this.enter(this.findNext());
   }
-  /** As Tab does: what is typed now takes the place of what stands in the field. */
   focus(name: string): void {
     const [input] = [...this.fields].find(([, field]) => field.name === name) ?? [];
+    this.enter(input);
+  }
+  /** As Tab does: what is typed now takes the place of what stands in the field. */
+  private enter(input: InputField | undefined): void {
     input?.control.focus();
     if (input?.control instanceof HTMLInputElement) input.control.select();
   }
@@ -103,11 +106,13 @@ export class FieldController {
     const isPlain = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.isComposing;
     if (!input || !isPlain || event.defaultPrevented || isTextArea(event.target)) return;
     event.preventDefault();
+    // A key that is held down leads on once.
+    if (event.repeat) return;
     const field = this.fields.get(input)!;
     const next = this.findNext(input);
     if (takesSeveral(field)) input.commit();
     else if (this.owner.goOn?.(field)) return;
-    else if (next) this.focus(this.fields.get(next)!.name);
+    else if (next) this.enter(next);
     else input.control.blur();
   }
 

@@ -95,8 +95,7 @@ test('the answer to a change fills other fields, while the user types on where E
   transaction.fields.fill({ 'Detail1.1.reference': 'PO' });
   await userEvent.type(box('cust_code'), 'C1001');
   await expect.element(page.getByRole('option', { name: 'Albion Stores' })).toBeVisible();
-  // One to take the suggestion, one to go on.
-  await userEvent.keyboard('{Enter}{Enter}');
+  await userEvent.keyboard('{Enter}');
   expect(document.activeElement).toBe(box('reference'));
   await userEvent.keyboard('PO 4711');
   await vi.waitFor(() => expect(box('cust_name').value).toBe('Albion Stores'));

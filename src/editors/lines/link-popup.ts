@@ -2,18 +2,18 @@ import { debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts
 import { h, showMarkup, VeltoPopupPanel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { transformXml } from '../../objects/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userCopy } from '../../storage/index.ts';
 
 /** The object's style sheet for what is told beside a row. The device keeps it. */
 async function findStyleSheet(objName: string): Promise<string> {
-  const key = `${objName}_addl_info_xsl`;
-  const kept = await VeltoStorage.getItem(key);
+  const copy = userCopy(`${objName}_addl_info_xsl`);
+  const kept = await copy.read();
   if (kept) return kept;
   const servlet = `webqxt/xsl/${encodeURIComponent(objName)}_addl_info.xsl`;
   const text = await askSuite({ servlet, quiet: true });
   // A page in its place would stay there for good.
   if (!/<xsl:(stylesheet|transform)\b/.test(text)) throw new Error('This cannot be shown.');
-  await VeltoStorage.keepCopy(key, text);
+  await copy.keep(text);
   return text;
 }
 

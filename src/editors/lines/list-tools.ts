@@ -16,20 +16,26 @@ export class ListTools extends Panel implements RowList {
   private panel: DialogPopup | undefined;
   private searched = '';
 
-  /** `redraw` runs when other rows are to show. A list that is always long has its search from the start. */
+  readonly beginsWhole: boolean;
+
+  /**
+   * `redraw` runs when other rows are to show. A list of rows to choose from is always long: it has its search from the
+   * start, and a filter of its own.
+   */
   constructor(
     private readonly transaction: OpenTransaction,
     readonly redraw: () => void,
-    { placeholder = 'Search', isLong = false } = {},
+    { placeholder = 'Search', isChoice = false } = {},
   ) {
     super(h('div', { class: 'line-tools' }));
+    this.beginsWhole = !isChoice;
     const { details, way } = transaction;
     this.formNo = way.place.formNo;
     const { scanMetadata = '' } = details.getForm(this.formNo) ?? {};
     this.search = readAutoSearch(scanMetadata);
     this.searchBox = this.createSearchBox(placeholder);
-    if (isLong || asksForSearch(scanMetadata)) this.element.append(this.searchBox);
-    void this.addFilter();
+    if (isChoice || asksForSearch(scanMetadata)) this.element.append(this.searchBox);
+    void this.addFilter(isChoice ? transaction.selection : transaction);
     this.onDispose(() => this.panel?.dispose());
   }
 
@@ -46,6 +52,10 @@ export class ListTools extends Panel implements RowList {
     const isFound = !searched || search({ ...row.values, ...names }, searched);
     return isFound && (filter?.keeps(row) ?? true);
   }
+  /** Rows may be hidden. */
+  get isNarrow(): boolean {
+    return this.searched !== '' || (this.filter?.isActive ?? false);
+  }
   get isSearching(): boolean {
     return this.searched !== '';
   }
@@ -54,12 +64,12 @@ export class ListTools extends Panel implements RowList {
   follow(): void {
     const isShort = this.rows.length < manyRows;
     if (!isShort && !this.searchBox.parentElement) this.element.prepend(this.searchBox);
-    if (this.filter) this.filter.button.hidden = isShort;
+    if (this.filter) this.filter.button.hidden = isShort && !this.filter.isActive;
     this.filter?.follow();
   }
 
-  private async addFilter(): Promise<void> {
-    this.filter = await createRowFilter(this, this.transaction).catch(() => undefined);
+  private async addFilter(owner: object): Promise<void> {
+    this.filter = await createRowFilter(this, owner).catch(() => undefined);
     if (!this.filter || this.disposed) return;
     this.filter.button.classList.add('line-filter');
     this.element.append(this.filter.button);

@@ -1,15 +1,83 @@
+import { readScanMetadata } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { configureScanInput, ScanInput } from '../../widgets/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
-import { ScanInput } from '../../widgets/index.ts';
 
-/** Enters a line for each round of scans that the form's metadata asks for. Null where it asks for none. */
-export function createScanLines(transaction: OpenTransaction): ScanInput | null {
-  const { details, isReadOnly, rows, way } = transaction;
-  const { scanMetadata = '' } = details.getForm(way.place.formNo) ?? {};
-  if (isReadOnly || !scanMetadata.trimStart().startsWith('<SCAN')) return null;
-  const scan = new ScanInput(scanMetadata);
-  scan.events.on('complete', (scanned) => {
-    // The next round waits until the server has taken this one in.
-    void rows.enterWhole(new Map(scanned)).finally(() => scan.reset());
-  });
-  return scan;
+/** What a form may do after a scan. */
+export interface AfterScan {
+  next(): void;
+  save(): void;
+}
+
+type Mode = 'entry' | 'check';
+const modes: [Mode, string][] = [
+  ['entry', 'Enter'],
+  ['check', 'Check'],
+];
+
+/** Whether a form asks for scans. */
+const asksForScans = (scanMetadata: string) => scanMetadata.trimStart().startsWith('<SCAN');
+
+/** The scan box over a list. Each round of scans enters a line, or checks one that is there. */
+export class ScanLines extends Panel {
+  private readonly metadata: string;
+  private scan: ScanInput;
+  private mode: Mode = 'entry';
+
+  private constructor(
+    private readonly transaction: OpenTransaction,
+    private readonly afterScan: AfterScan,
+  ) {
+    super(h('div', { class: 'scan-lines' }));
+    const { details, events, way } = transaction;
+    this.metadata = details.getForm(way.place.formNo)!.scanMetadata;
+    const { steps } = readScanMetadata(this.metadata);
+    const offered = modes.filter(([mode]) => steps.some((step) => step.mode === mode));
+    this.mode = offered[0]?.[0] ?? 'entry';
+    if (offered.length > 1) this.element.append(this.drawModes(offered));
+    this.scan = this.createScan();
+    this.onDispose(
+      events.on('scans', ({ count, refused }) => {
+        this.scan.showWaiting(count);
+        if (refused) this.scan.showRefused(refused);
+      }),
+    );
+  }
+
+  /** Null where the form asks for none. */
+  static create(transaction: OpenTransaction, afterScan: AfterScan): ScanLines | null {
+    const { details, isReadOnly, way } = transaction;
+    const { scanMetadata = '' } = details.getForm(way.place.formNo) ?? {};
+    return isReadOnly || !asksForScans(scanMetadata) ? null : new ScanLines(transaction, afterScan);
+  }
+
+  private drawModes(offered: typeof modes): HTMLElement {
+    const name = `scans-${this.transaction.way.place.formNo}`;
+    const options = offered.map(([mode, title]) => {
+      const choose = () => {
+        this.mode = mode;
+        this.scan.dispose();
+        this.scan = this.createScan();
+        this.focus();
+      };
+      const box = h('input', { type: 'radio', name, checked: mode === this.mode, onchange: choose });
+      return h('label', {}, box, h('span', {}, title));
+    });
+    return h('div', { class: 'choice-filter', role: 'radiogroup', 'aria-label': 'Scans' }, ...options);
+  }
+
+  private createScan(): ScanInput {
+    const { afterScan, metadata, mode, transaction } = this;
+    const { scans } = transaction;
+    const scan = this.add(new ScanInput(metadata, mode, true));
+    scan.showWaiting(scans.count);
+    scan.events.on('round', (round) => scans.add(round, mode === 'check'));
+    const { actions, kind } = readScanMetadata(metadata);
+    configureScanInput(scan, { kind, actions, isClosing: () => this.disposed, ...afterScan });
+    return scan;
+  }
+
+  focus(): void {
+    this.scan.focus();
+  }
 }

@@ -1,6 +1,6 @@
 import { doubleTap, h, keepFingersOff } from '../../kit/index.ts';
 
-/** Style and keys of the buttons in an editor's header and footer. */
+/** Style and keys of the buttons in an editor's header and footer. The README lists the keys. */
 const known = {
   Previous: ['prevButtonIcon icon-back', 'Alt+PageUp'],
   Next: ['nextButtonIcon icon-next', 'Alt+PageDown'],
@@ -14,6 +14,28 @@ const known = {
   Edit: ['editButtonIcon', 'Alt+Enter'],
   More: ['plusButton', 'Alt+ContextMenu'],
 } as const;
+
+const shortcuts = new Set<string>(Object.values(known).map(([, keys]) => keys));
+
+/** In a text on a Mac, these delete words. */
+const editsText = ({ key, target }: KeyboardEvent): boolean =>
+  /^(Backspace|Delete)$/.test(key) &&
+  navigator.platform.startsWith('Mac') &&
+  (target as Element).matches('input, textarea');
+
+/** The keys of a shortcut as buttons name them, "Control+Enter" for instance; empty for other keys. */
+export function shortcutOf(event: KeyboardEvent): string {
+  const { altKey, ctrlKey, key } = event;
+  const keys = `${ctrlKey ? 'Control+' : ''}${altKey ? 'Alt+' : ''}${key}`;
+  return shortcuts.has(keys) && !editsText(event) ? keys : '';
+}
+
+/** As keyboards print them. */
+const nameOfKeys = (keys: string) =>
+  keys
+    .replace('Control', 'Ctrl')
+    .replace(/Page(Up|Down)/, 'Page $1')
+    .replace('ContextMenu', 'Menu');
 
 /** Slots of a bar: 1 right, 2 left, 3 in the middle. */
 export type PlacedButton = [
@@ -40,11 +62,8 @@ export class Buttons {
       if (!isWanted) continue;
       const [style, keys] = known[name];
       // The glyph beside it would be read out as a letter.
-      const button = h(
-        'button',
-        { type: 'button', class: style, 'aria-label': name, onclick: () => run(button) },
-        name,
-      );
+      const told = { 'aria-label': name, 'aria-keyshortcuts': keys, title: `${name} (${nameOfKeys(keys)})` };
+      const button = h('button', { type: 'button', class: style, ...told, onclick: () => run(button) }, name);
       this.commands.set(keys, button);
       if (!slots.has(slot)) slots.set(slot, h('div'));
       slots.get(slot)!.append(button);
@@ -63,10 +82,17 @@ export class Buttons {
     if (left > 0) keepFingersOff(buttons, left);
   }
 
+  has(keys: string): boolean {
+    return this.commands.has(keys);
+  }
+
+  press(name: keyof typeof known): void {
+    this.commands.get(known[name][1])?.click();
+  }
+
   /** Presses the button that the keys stand for. */
   answer(event: KeyboardEvent): void {
-    const keys = `${event.ctrlKey ? 'Control+' : ''}${event.altKey ? 'Alt+' : ''}${event.key}`;
-    const button = this.commands.get(keys);
+    const button = this.commands.get(shortcutOf(event));
     if (!button) return;
     event.preventDefault();
     button.click();

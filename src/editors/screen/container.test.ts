@@ -88,6 +88,14 @@ test('a record is viewed, then edited; a confirmed one stays as it is', async ()
   expect(title()).toBe('Home');
 });
 
+test('the way back from a record that is viewed leads to the list of its object, past what was opened from it', async () => {
+  new WallToWallPanel('Orders', null, true).enter();
+  new WallToWallPanel('Customer').enter();
+  await open({ mode: 'V', keyValues: 'SO-1140:' });
+  await press('Back');
+  expect(title()).toBe('Orders');
+});
+
 test('the second tap of a double tap presses nothing that has come under the finger', async () => {
   await open({ mode: 'E', keyValues: 'SO-1140' });
   const { x, y, width, height } = find('Next')!.getBoundingClientRect();
@@ -194,9 +202,14 @@ test.each(['sales_order', 'customer'])(
     type('Detail1.1.reference', 'secret');
     endSession();
     await signIn('OMAR');
-    await signIn('MAYA');
     await new Promise((resolve) => setTimeout(resolve, 50));
-    expect([title(), document.body.textContent]).toEqual(['Home', expect.not.stringContaining('secret')]);
+    expect([title(), document.querySelectorAll('[id="Detail1.1.reference"]').length]).toEqual(['Home', 0]);
+    state.setSignedIn(false);
+    await signIn('MAYA');
+    await vi.waitFor(() =>
+      expect(document.querySelector('[id="Detail1.1.reference"]')).toHaveProperty('value', 'secret'),
+    );
+    (state.currentScreen as VeltoEditorContainer).close();
   },
 );
 

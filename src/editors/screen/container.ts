@@ -1,5 +1,5 @@
 import {
-  equalsIgnoreCase,
+  busyStack,
   exportToWindow,
   openScreen,
   removeShortcutHandler,
@@ -9,17 +9,25 @@ import {
   type AppScreen,
   type ShownObject,
 } from '../../base/index.ts';
-import { h, Panel, VeltoAlertBox, VeltoLoadingPanel, type Choice, type Widget } from '../../kit/index.ts';
+import { h, Panel, VeltoAlertBox, type Choice, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { findFormContent, taxForm } from '../../objects/index.ts';
-import { isTablet, NavigationGrid, offerOptions, WallToWallPanel } from '../../widgets/index.ts';
+import {
+  bringsKeyboard,
+  confirmLoss,
+  isTablet,
+  NavigationGrid,
+  offerOptions,
+  WallToWallPanel,
+} from '../../widgets/index.ts';
 import type { EditorScreen, FormPage } from '../faces/index.ts';
 import { RunningPage, showSummary } from '../flow/index.ts';
 import { FreeFormPage, showSuccessPage } from '../freeform/index.ts';
 import { LineList } from '../lines/index.ts';
 import { openSelection, SelectionList } from '../selection/index.ts';
 import { findSource, getAllFormSummaryXsl, layAside, OpenTransaction, type EditorMode } from '../transaction/index.ts';
-import { Buttons } from './buttons.ts';
+import { Buttons, shortcutOf } from './buttons.ts';
+import { ComponentForm } from './component-form.ts';
 import { ContentPage } from './content-page.ts';
 import './editor.css';
 import { FormHeader } from './form-header.ts';
@@ -28,16 +36,14 @@ import { findChoices } from './more.ts';
 import { createPageFunctions } from './page-functions.ts';
 import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 import { SubFormLinks } from './sub-form-links.ts';
+import { TypedAhead } from './typed-ahead.ts';
 
-/** Shows how long a step waits, and lets the user go on without it. */
-function showPending(activity: string | null, moveOn: () => void): void {
-  const panel = VeltoLoadingPanel.getInstance('M');
-  panel.clearExtras();
-  panel.showLoading(activity !== null);
-  if (activity === null) return;
-  panel.setMessage(`Waiting for ${activity} activity to get complete`);
-  panel.addExtra(h('button', { type: 'button', class: 'loadingOpt', onclick: moveOn }, 'Move On'));
-}
+/** Shows that a step waits for an activity, and lets the user go on without it. Scans are not left behind. */
+const showPending = (activity: string, moveOn: () => void): (() => void) =>
+  busyStack.begin(
+    `Waiting for ${activity} activity to get complete`,
+    activity === 'scan' ? undefined : { title: 'Move On', leave: moveOn },
+  );
 
 /** The screen of a transaction: one page at a time, the way to the others, and the summary at the end. */
 export class VeltoEditorContainer extends WallToWallPanel implements EditorScreen {
@@ -49,6 +55,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private readonly pageFunctions = createPageFunctions(this);
   private readonly notice = h('p', { class: 'editor-notice', role: 'alert' });
   private readonly history: FormHistory | undefined;
+  private readonly typedAhead: TypedAhead;
   /** The record stays as it is, whatever the user may do with others. */
   isViewOnly = false;
   private isMoving = false;
@@ -57,6 +64,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private isFinished = false;
   /** Ends the listening to the transaction at hand. */
   private leaveTransaction = () => {};
+  private endPending = () => {};
 
   constructor(
     private current: OpenTransaction,
@@ -73,12 +81,20 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
         () => this.go(() => this.current.mainForms.previous(), false),
         () => this.abort(),
       );
+    this.typedAhead = new TypedAhead({
+      isAtHand: () => this.isAtHand,
+      isShortcut: (event) => shortcutOf(event) !== '',
+      hasButton: (event) => this.current.isReadOnly || this.commands.has(shortcutOf(event)),
+      giveUp: () => this.current.fields.moveOn(),
+      tellDropped: () => this.tell('This page is still open. What you have typed for the next one was not taken.'),
+    });
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();
     window.addEventListener('beforeunload', warn);
     this.onDispose(() => {
       stop();
       window.removeEventListener('beforeunload', warn);
       removeShortcutHandler('editor');
+      this.typedAhead.dispose();
       removeScopeScript(this.current.objName);
       this.leaveTransaction();
       this.history?.end();
@@ -101,9 +117,22 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   async show(): Promise<void> {
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
+    this.typedAhead.hold();
     const isOpen = await this.current.open();
     if (this.disposed) return;
-    if (isOpen) return this.follow(this.current);
+    const { details, start } = this.current;
+    if (isOpen && details.object?.component) {
+      const isShown = VeltoGlobal.getInstance().currentScreen === this;
+      this.typedAhead.release(false);
+      this.dispose();
+      if (isShown) new ComponentForm(start, details, this.parent).enter();
+      return;
+    }
+    if (isOpen) {
+      this.follow(this.current);
+      this.typedAhead.release(true);
+      return;
+    }
     if (this.current.isChanged) layAside(this.current);
     this.close();
   }
@@ -130,18 +159,26 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.isFinished = false;
     const stops = [
       transaction.events.on('page', () => this.draw()),
-      transaction.events.on('pending', (activity) => showPending(activity, () => transaction.fields.moveOn())),
+      transaction.events.on('pending', (activity) => {
+        this.endPending();
+        this.endPending = activity ? showPending(activity, () => transaction.fields.moveOn()) : () => {};
+      }),
       transaction.events.on('running', (isRunning) => this.showRunning(isRunning)),
     ];
-    this.leaveTransaction = () => stops.forEach((stop) => stop());
+    this.leaveTransaction = () => [...stops, this.endPending].forEach((stop) => stop());
     if (!this.title) this.setTitle(transaction.details.object?.title ?? '');
     this.draw();
+  }
+
+  /** No other screen lies over this one. */
+  private get isAtHand(): boolean {
+    return VeltoGlobal.getInstance().currentScreen === this;
   }
 
   override enter(): void {
     super.enter();
     setShortcutHandler('editor', (event) => {
-      if (VeltoGlobal.getInstance().currentScreen === this) this.commands.answer(event);
+      if (this.isAtHand) this.commands.answer(event);
     });
     exportToWindow(this.pageFunctions);
   }
@@ -152,6 +189,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { current: transaction, content, scrolled, page } = this;
     const { place } = transaction.way;
     if (page instanceof LineList || page instanceof SelectionList) scrolled.set(page.formNo, content.element.scrollTop);
+    const focusedLine = page instanceof LineList ? page.focusedLine : -1;
     this.clear();
     const header = this.addToContent(new FormHeader(transaction));
     header.enableTip();
@@ -162,9 +200,12 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.drawBars();
     this.history?.follow();
     content.element.scrollTop = place.domId ? 0 : (scrolled.get(place.formNo) ?? 0);
+    if (shown instanceof LineList && focusedLine >= 0) shown.focusLine(focusedLine);
+    else if (shown instanceof LineList && shown.takesScans) shown.focusFirst();
     // On a phone the keyboard waits until it is asked for.
-    if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) shown.focusFirst();
-    else header.heading.focus({ preventScroll: true });
+    else if (bringsKeyboard()) header.heading.focus({ preventScroll: true });
+    else if (shown instanceof LineList && page instanceof FreeFormPage) shown.focusRow(page.domId);
+    else shown.focusFirst();
   }
 
   /** On a wide screen a row's page stands beside the list that it was opened from. */
@@ -174,12 +215,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     return domId > 0 && details.getTabType(formNo) !== 'F' && this.content.element.clientWidth >= 800;
   }
 
+  /** Tab leads through the fields first, and then to the other rows. */
   private addBesideList(...parts: Widget[]): void {
-    const { rows } = this.current;
+    const { rows, way } = this.current;
     const panel = this.addToContent(new Panel(h('div', { class: 'editor-beside' })));
-    panel.add(new LineList(this.current, (domId) => this.go(() => rows.goTo(domId))));
     const column = panel.add(new Panel(h('div')));
     for (const part of parts) column.add(part);
+    const list = panel.add(new LineList(this.current, { open: (domId) => this.go(() => rows.goTo(domId)) }));
+    list.showRow(way.place.domId);
   }
 
   private createPage(): FormPage {
@@ -188,7 +231,10 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const content = findFormContent(transaction.objName, formNo, transaction.details.getForm(formNo)?.title);
     if (content) return new ContentPage(content);
     if (domId) return new FreeFormPage(transaction, formNo, domId);
-    return transaction.selection.isOpen ? new SelectionList(transaction) : new LineList(transaction);
+    if (transaction.selection.isOpen) return new SelectionList(transaction);
+    return new LineList(transaction, {
+      afterScan: { next: () => this.commands.press('Next'), save: () => this.commands.press('Finish') },
+    });
   }
 
   /** The buttons of the place at hand, each in its slot of the bar: 1 right, 2 left, 3 in the middle. */
@@ -251,13 +297,17 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private async go(step: () => Promise<unknown>, wantsCheck = true): Promise<void> {
     if (this.isMoving) return;
     this.isMoving = true;
+    this.typedAhead.hold();
     this.notice.remove();
+    const { page } = this;
+    const focused = document.activeElement as HTMLElement | null;
+    let result: unknown = false;
     // What is still being typed counts.
-    (document.activeElement as HTMLElement | null)?.blur();
+    focused?.blur();
     this.disableOtherButtons(this.abortButton);
     try {
       await this.current.fields.settle();
-      if (!wantsCheck || this.current.isReadOnly || this.page?.check()) await step();
+      if (!wantsCheck || this.current.isReadOnly || page?.check()) result = await step();
     } catch (error) {
       tellFailure(error);
     } finally {
@@ -265,7 +315,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       // Without a network there may be another way on.
       if (!this.isFinished) this.drawBars();
       this.enableOtherButtons();
+      if (this.page === page && document.activeElement === document.body) this.focusAgain(focused);
+      this.typedAhead.release(this.page !== page && result !== false);
     }
+  }
+
+  /** Keys go on where they were, if that is still there. */
+  private focusAgain(element: HTMLElement | null): void {
+    if (element?.isConnected && !bringsKeyboard()) element.focus({ preventScroll: true });
   }
 
   private async finish(): Promise<void> {
@@ -343,11 +400,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   /** Nothing is lost where nothing was changed. */
   private async abort(): Promise<void> {
-    // The suite's own spelling
-    const question = 'Message : Are you sure? You will loose the changes you have made in this entry.';
-    this.onAbortConfirmed(
-      !this.current.isChanged || (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')),
-    );
+    if (await confirmLoss(this.current.isChanged)) this.close();
+  }
+
+  /** Leads to the list of the object at hand, past what was opened from it. */
+  private goToObjectList(): void {
+    const list = this.wayBack.findLast((screen) => screen.isHomePage);
+    if (list) list.enter();
+    else this.goBack();
   }
 
   /** On a phone the way back from a record that is only viewed leads to the list of its object. */

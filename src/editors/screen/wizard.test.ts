@@ -64,7 +64,6 @@ test('a batch record goes forward and back, is scanned and weighed, and is saved
   scan('L-6');
   scan('M1');
   await vi.waitFor(() => expect(document.body.textContent).toContain('Item is not known.'));
-  await press('OK');
   await vi.waitFor(() => expect(lines()).toBe(1));
   await press('Next');
 

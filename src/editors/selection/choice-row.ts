@@ -1,10 +1,10 @@
-import { mdiChevronDown, mdiInformationOutline } from '@mdi/js';
+import { mdiChevronDown } from '@mdi/js';
 import type { FormField, TransactionRow } from '../../contract/index.ts';
 import { h, icon, Panel, Widget } from '../../kit/index.ts';
 import { isOwn } from '../../objects/index.ts';
 import type { FieldHost, InputField } from '../../widgets/index.ts';
 import { FieldController, type RowOwner } from '../freeform/index.ts';
-import { RowLinks, showLinkPopup } from '../lines/index.ts';
+import { createInfoButton, RowLinks } from '../lines/index.ts';
 import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 
 /** The list, as its rows know it. What is the same for all of them is worked out once. */
@@ -56,7 +56,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     tick.addEventListener('change', () => void transaction.selection.tick(formNo, domId, tick.checked));
     const described = h('span', { class: 'choice-texts' }, ...owner.describe(row));
     element.append(h('label', { class: 'choice-name' }, tick, described), this.worth);
-    if (row.values.additional_info) element.append(this.createInfoButton());
+    if (row.values.additional_info) element.append(createInfoButton(this.transaction, row));
     if (owner.further.length) element.append((this.toggle = this.createToggle(described.textContent.trim())));
     element.classList.toggle('expands', owner.further.length > 0);
     if (owner.inline.length) this.addFields(this, owner.inline);
@@ -79,15 +79,6 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     this.links?.dispose();
     const hasLinks = isChosen && (row.taxes !== undefined || transaction.details.getSubForms(formNo).length > 0);
     this.links = hasLinks ? this.add(new RowLinks(transaction, row)) : undefined;
-  }
-
-  private createInfoButton(): HTMLElement {
-    const show = () => void showLinkPopup(this.transaction.objName, this.row.values.additional_info!);
-    return h(
-      'button',
-      { type: 'button', 'aria-label': 'More information', onclick: show },
-      icon(mdiInformationOutline),
-    );
   }
 
   // Opened in its place

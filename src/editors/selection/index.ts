@@ -64,7 +64,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.toldElsewhere = new Set([...fields.map(({ name }) => name), worth?.name ?? '', group, across]);
 
     const placeholder = group ? 'Search Product' : 'Search';
-    this.tools = this.add(new ListTools(transaction, () => this.narrow(), { placeholder, isLong: true }));
+    this.tools = this.add(new ListTools(transaction, () => this.narrow(), { placeholder, isChoice: true }));
     this.element.append(this.createFilterOptions());
     this.rows = transaction.rows.list().map(({ domId }) => new ChoiceRow(this, domId));
     if (group) {

@@ -8,7 +8,7 @@ import {
 } from '../../contract/index.ts';
 import { createBlankRow, getPrimaryKeyValue, type ObjDetails } from '../../objects/index.ts';
 import { connectionPrefix, findKept, type MVeltoOffline } from '../../offline/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userCopy } from '../../storage/index.ts';
 import { getEntryFields } from './choosing.ts';
 import { writeRequest, type TransactionRequest } from './request.ts';
 import type { TransactionState } from './state.ts';
@@ -20,14 +20,13 @@ interface Beginning {
   values: RowValues;
 }
 
-const keyOf = ({ objName }: ObjDetails, formNo: number) => `${objName}_${formNo}_BLANK_ROW`;
+const storedBeginning = ({ objName }: ObjDetails, formNo: number) => userCopy(`${objName}_${formNo}_BLANK_ROW`);
 const today = () => formatDate(new Date(), VeltoConstants.applDateFormat);
 
 /** A new row that the server has not been asked for. It begins like the server's last one, and with today's date. */
 export async function beginRow(details: ObjDetails, formNo: number, domId: number): Promise<TransactionRow> {
   const blank = createBlankRow(formNo, domId, details.getLayout(formNo)?.fields ?? []);
-  const known = await VeltoStorage.getItem(keyOf(details, formNo));
-  const { day = '', values = {} } = known ? (JSON.parse(known) as Beginning) : {};
+  const { day, values } = await storedBeginning(details, formNo).readJson<Beginning>({ day: '', values: {} });
   const fresh = Object.entries(values).map(([name, value]) => [name, value && value === day ? today() : value]);
   return { ...blank, values: { ...blank.values, ...(Object.fromEntries(fresh) as RowValues) } };
 }
@@ -71,7 +70,7 @@ export class DeviceSide {
     const key = this.keyOf(step);
     if (!key) return '';
     // Before there were several connections, the key stood alone.
-    return (await VeltoStorage.getItem(connectionPrefix() + key)) || VeltoStorage.getItem(key);
+    return (await userCopy(connectionPrefix() + key).read()) || userCopy(key).read();
   }
 
   /** Keeps a copy of what the server has answered, for a time without it. */
@@ -81,17 +80,24 @@ export class DeviceSide {
     const key = this.keyOf(step);
     const hasChosen = rows.some((row) => row.formNo === formNo && row.selected === 'Y');
     const copy = hasChosen ? writeTransaction({ rows: rows.map((row) => this.asOffered(row)) }) : text;
-    if (key) await VeltoStorage.keepCopy(connectionPrefix() + key, withoutChoices(copy));
+    if (key) await userCopy(connectionPrefix() + key).keep(withoutChoices(copy));
     const isFirst = opening.includes(action) && !this.known.has(String(formNo)) && details.getTabType(formNo) === 'F';
     const isBegun = (row: TransactionRow) => row.formNo === formNo && row.state?.status === 'N';
     const begun = isFirst || action === 'BLANK_DOM_FOR_ADD' ? rows.find(isBegun) : undefined;
     if (begun) {
       const beginning: Beginning = { day: today(), values: begun.values };
-      await VeltoStorage.keepCopy(keyOf(details, formNo), JSON.stringify(beginning));
+      await storedBeginning(details, formNo).keep(JSON.stringify(beginning));
     }
     if (!opening.includes(action)) return;
     this.known.add(`${formNo} ${parameters.PK_COL_VAL ?? ''}`.trim());
     for (const subForm of details.getSubForms(formNo)) this.known.add(String(subForm));
+  }
+
+  /** Whether a form that opens can do without the server: the device knows its last answer, or its last new row. */
+  async knowsBeginning(step: TransactionRequest): Promise<boolean> {
+    if (step.action !== 'FIRST_CALL') return true;
+    const begun = await storedBeginning(this.state.details, step.formNo).read();
+    return Boolean(begun || (await this.findCached(step)));
   }
 
   async answer(step: TransactionRequest): Promise<TransactionAnswer> {

@@ -65,6 +65,9 @@ export class Fields {
       getValue: (fieldId) => this.get(fieldId),
       setValue: (fieldId, value) => this.set(fieldId, value),
       itemChange: (name, rowId) => this.itemChange(writeFieldId({ formNo, domId: parseInt(rowId, 10), name })),
+      setFault: (fieldId, message) => this.faults.set(fieldId, message),
+      findRecord: (name, rowId, find) =>
+        void this.itemChange(writeFieldId({ formNo, domId: parseInt(rowId, 10), name }), find),
       recordPicked: (fieldId, record) => this.server.isAlone && this.fillFrom(readFieldId(fieldId)!, record),
     };
   }
@@ -82,18 +85,25 @@ export class Fields {
   /**
    * The user is done with a field that he has changed. What the device can work out is in the fields at once. Where the
    * server wants to hear of it, the change joins the queue; this resolves when its answer is in the fields, or the
-   * field tells why there is none.
+   * field tells why there is none. `find` first puts another value in the place of what was typed.
    */
-  async itemChange(fieldId: string): Promise<void> {
+  async itemChange(fieldId: string, find?: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
     const field = readFieldId(fieldId);
     const before = this.earlier.get(fieldId) ?? '';
     this.earlier.delete(fieldId);
     const { details, isReadOnly } = this.state;
     if (!field || isReadOnly) return;
-    const isWorkedOut = this.workOutHere({ field, before });
     const isTax = field.formNo === taxForm && field.name === 'tax_perc';
-    if (isTax || details.hasItemChange(field.formNo, field.name))
-      await this.changes.add((signal) => this.workOut(field, before, isWorkedOut, signal));
+    const isForServer = isTax || details.hasItemChange(field.formNo, field.name);
+    const isWorkedOut = !find && this.workOutHere({ field, before });
+    if (!find && !isForServer) return;
+    await this.changes.add(async (signal) => {
+      if (!find) return this.workOut(field, before, isWorkedOut, signal);
+      if (!(await find(signal))) return;
+      this.earlier.delete(fieldId);
+      const isKnown = this.workOutHere({ field, before });
+      if (isForServer) await this.workOut(field, before, isKnown, signal);
+    });
   }
 
   /** False when the object has no script that knows what follows. */

@@ -1,8 +1,9 @@
 export { findSource, getEntryFields } from './choosing.ts';
 export * from './laid-aside.ts';
-export { findLocalItemChange, forgetLocalItemChange } from './local-change.ts';
+export { findLocalChanges, findLocalItemChange, forgetLocalItemChange } from './local-change.ts';
 export * from './service-handler.ts';
 export * from './open-transaction.ts';
+export { newEditorId } from './request.ts';
 export type { SubForm } from './sub-forms.ts';
 export * from './summary.ts';
 export * from './worth.ts';

@@ -1,6 +1,6 @@
 import { VeltoConstants } from '../../base/index.ts';
 import { getHostUrl } from '../../net/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { currentOwner } from '../../storage/index.ts';
 import type { OpenTransaction } from './open-transaction.ts';
 
 interface LaidAside {
@@ -14,7 +14,7 @@ let laidAside: LaidAside[] = [];
 
 const whoWorksWhere = (): Omit<LaidAside, 'transaction'> => ({
   user: `${getHostUrl()} ${VeltoConstants.userId.toUpperCase()}`,
-  place: `${VeltoConstants.conApplNm} ${rawStore.get('siteCode')}`,
+  place: `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`,
 });
 
 /** Keeps a transaction that is not finished for its user, who has to sign in again. */
@@ -25,15 +25,13 @@ export function layAside(transaction: OpenTransaction): void {
 }
 
 /**
- * Someone has signed in. He gets back what he has left himself, unless it was saved after all: the device may have been
- * at it. The server has forgotten these transactions.
+ * Called when somebody has signed in. The server has forgotten the transactions. One that was saved after all ends: the
+ * device may have been at it. Those of other users stay for them.
  */
 export function claimLaidAside(): void {
-  const { user } = whoWorksWhere();
-  const isWanted = (left: LaidAside) => left.user === user && left.transaction.isChanged;
-  const others = laidAside.filter((left) => !isWanted(left));
-  laidAside = laidAside.filter(isWanted);
-  for (const { transaction } of others) {
+  const finished = laidAside.filter(({ transaction }) => !transaction.isChanged);
+  laidAside = laidAside.filter(({ transaction }) => transaction.isChanged);
+  for (const { transaction } of finished) {
     transaction.isLaidAside = false;
     transaction.end();
   }
@@ -42,9 +40,9 @@ export function claimLaidAside(): void {
 
 /** What the user has left where he works now. */
 export function takeUp(): OpenTransaction[] {
-  const { place } = whoWorksWhere();
-  const taken = laidAside.filter((left) => left.place === place);
-  laidAside = laidAside.filter((left) => left.place !== place);
+  const { user, place } = whoWorksWhere();
+  const taken = laidAside.filter((left) => left.user === user && left.place === place);
+  laidAside = laidAside.filter((left) => !taken.includes(left));
   for (const { transaction } of taken) transaction.isLaidAside = false;
   return taken.map(({ transaction }) => transaction);
 }

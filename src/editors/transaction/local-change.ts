@@ -1,5 +1,5 @@
 import { debugLog, messageOf } from '../../base/index.ts';
-import { readTransaction, type FieldId, type TransactionRow } from '../../contract/index.ts';
+import { readTransaction, type FieldId, type LocalChange, type TransactionRow } from '../../contract/index.ts';
 import { writeRows } from './request.ts';
 import type { TransactionState } from './state.ts';
 
@@ -59,5 +59,23 @@ export function runLocalItemChange(state: TransactionState, event: LocalEvent): 
   } catch (error) {
     debugLog(`In performLocalItemChange - Exception - [${messageOf(error)}]`);
     return [];
+  }
+}
+
+/** The same for a form that a component shows: the values that change, by column. */
+export function findLocalChanges(change: LocalChange): Record<string, string> {
+  const { objName, formNo, domId = 1, field, value, before = '', values } = change;
+  const script = scripts.get(objName);
+  if (!script) return {};
+  const row: TransactionRow = { formNo, domId, dbId: '', values: { ...values, [field]: value } };
+  const place = [String(formNo), 'itemchange', objName, writeRows([row]), field, domId, ''];
+  try {
+    const answer = script(...place, value, String(formNo), '', '', before, values.item_code ?? '', '');
+    const rows = typeof answer === 'string' && answer.trim() ? readTransaction(answer).rows : [];
+    const changed = rows.find((one) => one.formNo === formNo)?.values ?? {};
+    return Object.fromEntries(Object.entries(changed).filter(([name, text]) => text !== row.values[name]));
+  } catch (error) {
+    debugLog(`In performLocalItemChange - Exception - [${messageOf(error)}]`);
+    return {};
   }
 }

@@ -325,6 +325,15 @@ describe('without a network', () => {
     expect(arrived('trip')).toMatchObject([{ cust_code: 'C1002', total: '64.00' }]);
   });
 
+  test('on a weak one the first order of a device waits for the server, which knows how it begins', async () => {
+    vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
+    const transaction = await open('sales_order', {}, offline);
+    expect(transaction.fields.get('Detail1.1.terms')).toBe('D30');
+    const asked = suite.requests.length;
+    await open('sales_order', {}, offline);
+    expect(suite.requests.length).toBe(asked);
+  });
+
   test('an order whose steps are kept online waits whole on a weak one', async () => {
     state.keepOnline = true;
     const transaction = await open('sales_order', {}, offline);

@@ -9,6 +9,7 @@ import { FinishStep } from './finish.ts';
 import { MainForms } from './main-forms.ts';
 import { RowStore } from './row-store.ts';
 import { Rows } from './rows.ts';
+import { ScannedRows } from './scanned-rows.ts';
 import { Selection } from './selection.ts';
 import { ServerSide } from './server.ts';
 import { TransactionState } from './state.ts';
@@ -29,12 +30,17 @@ export class OpenTransaction extends TransactionState {
   isLaidAside = false;
   private isOpen = false;
 
-  private readonly lock: StepLock = new StepLock(() => this.fields.settle());
+  private readonly lock: StepLock = new StepLock(
+    () => this.fields.settle(),
+    // Scanned rows are entered by steps of their own, once the transaction is open.
+    (step) => (['open', 'enterScanned'].includes(step) ? undefined : this.scans.settle()),
+  );
   readonly faults = new Faults(this);
   readonly server = new ServerSide(this, this.faults);
   readonly taxes = new Taxes(this, this.lock, this.server);
   readonly fields = new Fields(this, this.server, this.taxes, this.faults);
   private readonly store = new RowStore(this, this.server, this.taxes, this.fields);
+  readonly scans: ScannedRows = new ScannedRows(this, this.lock, this.server, this.store);
   readonly selection = new Selection(this, this.lock, this.server, this.fields, this.store);
   readonly subForms = new SubForms(this, this.lock, this.server, this.taxes, this.store, this.selection);
   readonly rows = new Rows(this, this.lock, this.server, this.taxes, this.store, this.subForms);
@@ -64,24 +70,28 @@ export class OpenTransaction extends TransactionState {
   }
 
   /** Gets the object's metadata, and the first form where none is at hand yet. */
-  open(): Promise<boolean> {
-    return this.lock.do('open', async () => {
-      const { data, details, key, kind, mainForms, mode, objName, server, start, way } = this;
-      const owner = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
-      // The user has been told.
-      if (!(await createNewWizardObjDetails(owner))) throw new SuiteFailure('errors');
-      if (this.isOpen) {
-        await server.catchUp();
-        return way.arrive();
-      }
-      const formNo = this.getStartForm();
-      const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
-      await mainForms.show(formNo, await server.ask({ action: 'FIRST_CALL', formNo, parameters }));
-      const lock = mode === 'E' && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
-      if (lock) throw new Error(lock);
-      this.isOpen = true;
-      if (mode === 'E' && !server.isAlone) void server.populateAttachmentData(formNo);
-    });
+  async open(): Promise<boolean> {
+    const isOpen = await this.lock.do('open', () => this.load());
+    if (isOpen) this.scans.goOn();
+    return isOpen;
+  }
+
+  private async load(): Promise<void> {
+    const { data, details, key, kind, mainForms, mode, objName, server, start, way } = this;
+    const owner = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
+    // The user has been told.
+    if (!(await createNewWizardObjDetails(owner))) throw new SuiteFailure('errors');
+    if (this.isOpen) {
+      await server.catchUp();
+      return way.arrive();
+    }
+    const formNo = this.getStartForm();
+    const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
+    await mainForms.show(formNo, await server.ask({ action: 'FIRST_CALL', formNo, parameters }));
+    const lock = mode === 'E' && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
+    if (lock) throw new Error(lock);
+    this.isOpen = true;
+    if (mode === 'E' && !server.isAlone) void server.populateAttachmentData(formNo);
   }
 
   /** A wizard that was opened from outside may begin elsewhere. */

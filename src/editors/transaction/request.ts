@@ -14,6 +14,8 @@ export interface TransactionRequest {
   fields?: TransactionRow[];
   /** Rows that go along as one XML. */
   detail?: TransactionRow[];
+  /** The user goes on meanwhile: nothing covers the page, and a refusal is told by the one who asks. */
+  isQuiet?: boolean;
 }
 
 export const writeRows = (rows: TransactionRow[]): string =>

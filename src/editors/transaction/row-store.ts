@@ -31,7 +31,7 @@ export class RowStore {
   }
 
   /** A new row for the list at hand, as the server begins it. It is in the list when it is put there. */
-  async askNew(): Promise<TransactionRow> {
+  async askNew(isQuiet = false): Promise<TransactionRow> {
     const { data, details, way } = this.state;
     const { formNo, above } = way.place;
     const parameters = {
@@ -39,7 +39,7 @@ export class RowStore {
       LAST_DOM_ID: String(data.getNextDomId(formNo)),
       ...(above && { PK_COL_VAL: above.key }),
     };
-    const { rows } = await this.server.ask({ action: 'BLANK_DOM_FOR_ADD', formNo, parameters });
+    const { rows } = await this.server.ask({ action: 'BLANK_DOM_FOR_ADD', formNo, parameters, isQuiet });
     const given = rows.find((row) => row.formNo === formNo && !data.getRow(formNo, row.domId));
     return given ?? this.begin(formNo, above?.row);
   }

@@ -1,4 +1,3 @@
-import { equalsIgnoreCase } from '../../base/index.ts';
 import { readTransaction, type TransactionRow } from '../../contract/index.ts';
 import { isOwn, taxForm } from '../../objects/index.ts';
 import type { RowStore } from './row-store.ts';
@@ -61,30 +60,6 @@ export class Rows {
       data.putRow(row);
       this.store.note(row);
       way.enter({ formNo, domId: row.domId, above, isNew: true });
-    });
-  }
-
-  /** Adds a row that has all its values already, without a page of its own. Names count in any letter case. */
-  enterWhole(values: ReadonlyMap<string, string>): Promise<boolean> {
-    const { server, lock } = this;
-    const { data, details, events, way } = this.state;
-    return lock.do('enterRow', async () => {
-      const { formNo } = way.place;
-      const row = await this.store.askNew();
-      for (const [name, value] of values) {
-        const field = details.getLayout(formNo)?.fields.find((known) => equalsIgnoreCase(known.name, name));
-        if (field) row.values[field.name] = value;
-      }
-      data.putRow(row);
-      try {
-        data.load(formNo, (await server.ask({ action: 'VALIDATE', formNo, detail: [row] })).rows);
-        this.store.note(row);
-      } catch (error) {
-        data.removeRow(row);
-        throw error;
-      } finally {
-        events.emit('fields', []);
-      }
     });
   }
 

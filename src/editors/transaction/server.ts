@@ -19,6 +19,10 @@ import type { TransactionState } from './state.ts';
  * waited in vain the next wait less, or a dead line would hold up the user with each of them.
  */
 const [patience, littlePatience] = [20_000, 3000];
+/** The same for a form that the device cannot begin. The user may leave before. */
+const longPatience = 60_000;
+/** So long, in milliseconds, a finish may take. */
+const finishPatience = 1_200_000;
 
 /**
  * The suite's part in an open transaction: it works out what follows from each step. Where it can't be reached, the
@@ -90,16 +94,18 @@ export class ServerSide {
     return readTransaction(text);
   }
 
-  private async send(step: TransactionRequest, quiet = false, signal?: AbortSignal): Promise<string> {
+  private async send(step: TransactionRequest, quiet = step.isQuiet, signal?: AbortSignal): Promise<string> {
     const { state, faults, device, editorId } = this;
     const finishes = step.action === 'finish';
     const text = await askSuite({
       servlet: wizardServlet,
       method: 'POST',
       parameters: writeRequest(state, editorId, step),
-      takeError: faults.takeError,
+      takeError: step.isQuiet ? undefined : faults.takeError,
+      // The server knows by the editor's id what it has taken in already.
+      isRepeatable: true,
       // A finish may set off long work.
-      isRepeatable: !finishes,
+      patience: finishes ? finishPatience : undefined,
       isOfflineEnabled: state.offline !== null && !device,
       needsPosition: true,
       finishes,
@@ -111,10 +117,10 @@ export class ServerSide {
   }
 
   /** Asks while the user waits, but not for ever. */
-  private async askShortly(ask: (signal: AbortSignal) => Promise<string>): Promise<string> {
+  private async askShortly(ask: (signal: AbortSignal) => Promise<string>, isQuiet = false): Promise<string> {
     const signal = AbortSignal.timeout(this.patience);
     try {
-      return await whileBusy(() => ask(signal));
+      return await (isQuiet ? ask(signal) : whileBusy(() => ask(signal)));
     } finally {
       this.patience = signal.aborted && this.device ? littlePatience : patience;
     }
@@ -122,11 +128,15 @@ export class ServerSide {
 
   /** Null where the server gives no answer. The user need not hear of it, as the device has one too. */
   private async tryAsk(step: TransactionRequest, device: DeviceSide): Promise<TransactionAnswer | null> {
-    if (!(await isServerInReach())) return null;
-    const text = await this.askShortly((signal) => this.send(step, true, signal)).catch((error) => {
+    // What the device does not know either, a weak network is worth the wait.
+    const isNeeded = !(await device.knowsBeginning(step));
+    if (isNeeded ? isOffline() : !(await isServerInReach())) return null;
+    if (isNeeded) this.patience = Math.max(this.patience, longPatience);
+    const ask = (signal: AbortSignal) => this.send(step, true, signal);
+    const text = await this.askShortly(ask, step.isQuiet).catch((error) => {
       const reason = error instanceof SuiteFailure ? error.reason : null;
       if (reason === 'network' || reason === 'answer') return null;
-      if (reason !== 'errors') throw error;
+      if (reason !== 'errors' || step.isQuiet) throw error;
       showServerErrors((error as SuiteFailure).answer?.text ?? '', this.faults.takeError);
       throw new SuiteFailure('errors');
     });

@@ -13,7 +13,14 @@ async function askSummary(objName: string, { tranId, dataXml }: Finished): Promi
     SUM_RESPONSE: dataXml,
     CALLER_INTERFACE: VeltoGlobal.getInstance().callerInterface,
   };
-  const question = { servlet: 'SummaryServlet', method: 'POST', parameters, isPage: true, quiet: true } as const;
+  const question = {
+    servlet: 'SummaryServlet',
+    method: 'POST',
+    parameters,
+    isRepeatable: true,
+    isPage: true,
+    quiet: true,
+  } as const;
   return askSuite(question).catch((error) => {
     tellFailure(error, 'RequestException - ');
     return '';

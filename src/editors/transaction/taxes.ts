@@ -61,9 +61,15 @@ export class Taxes {
     const isUsable = (text: string) => /^[^<]+$/.test(text) && text.trim() !== 'false';
     const name = `TAXENV_${environment}`;
     // The line can do without.
-    values.descr = await askCached({ servlet, method: 'POST', parameters, name, isUsable, quiet: true }).catch(
-      () => '',
-    );
+    values.descr = await askCached({
+      servlet,
+      method: 'POST',
+      isRepeatable: true,
+      parameters,
+      name,
+      isUsable,
+      quiet: true,
+    }).catch(() => '');
   }
 
   /** The server takes in the lines, with the row that they belong to. */

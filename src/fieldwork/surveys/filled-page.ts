@@ -1,8 +1,8 @@
 import { whileBusy, type ShownObject } from '../../base/index.ts';
-import { h, VeltoAlertBox, type PageFunction } from '../../kit/index.ts';
+import { h, type PageFunction } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
-import { NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
+import { confirmLoss, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { SurveyControls } from './page/controls.ts';
 import { createDateFields } from './page/dates.ts';
 import { SuitePage, type Missing } from './page/page.ts';
@@ -126,8 +126,7 @@ export abstract class FilledPage extends WallToWallPanel {
   }
 
   private async cancel(): Promise<void> {
-    const question = 'Message : Are you sure? You will loose the changes you have made in this entry.';
-    if (this.isChanged && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'))) return;
+    if (!(await confirmLoss(this.isChanged))) return;
     await this.forget();
     this.goBack();
   }

@@ -27,7 +27,9 @@ export class OpenSurvey extends FilledPage {
     this.drafts = kept ? null : new SurveyDrafts(objName);
     this.transaction = kept?.transaction ?? this.begin();
     this.onDispose(() => closeOffline(this.transaction));
-    this.listen(this.element, 'change', () => void this.drafts?.keep(survey.survey_id, this.page.answers));
+    // Some fields change without input. The app may be killed while the user types, before a field has changed.
+    for (const type of ['input', 'change'] as const)
+      this.listen(this.element, type, () => void this.drafts?.keep(survey.survey_id, this.page.answers));
     void this.getOnDemandSurveyDtl(kept?.values);
   }
 

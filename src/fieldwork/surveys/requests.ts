@@ -1,7 +1,7 @@
 import { parseXml, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { surveyServlet, SurveyRecord } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
-import { askNewest } from '../../objects/index.ts';
+import { askNewest, expectSuccess } from '../../objects/index.ts';
 
 /** A list as it is now; without a network, as it was last seen. */
 export const askList = (name: string, parameters: Parameters): Promise<string> =>
@@ -12,7 +12,7 @@ export async function askSurveys(objName: string): Promise<SurveyRecord[]> {
   return SurveyRecord.readAll(parseXml(await askList(`SURVEY_LIST_${objName}`, parameters)));
 }
 
-/** Sends what the user has filled in. Anything but the suite's own word is a failure. */
+/** Sends a form that the user has filled in. */
 export async function send(parameters: Parameters): Promise<void> {
   const answer = await askSuite({
     servlet: surveyServlet,
@@ -21,5 +21,5 @@ export async function send(parameters: Parameters): Promise<void> {
     isRepeatable: true,
     quiet: true,
   });
-  if (answer.trim() !== 'Success') throw new Error('The server has not taken it. Please try again.');
+  expectSuccess(answer);
 }

@@ -8,8 +8,9 @@ import {
 } from '../../contract/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { findEntry, loadObjDetails, ObjDetails } from '../../objects/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { userWork } from '../../storage/index.ts';
 import { MVeltoPopHelp, offerOptions } from '../../widgets/index.ts';
+import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
 import { SummaryPeriod } from './page/dates.ts';
 import { send } from './requests.ts';
@@ -20,9 +21,14 @@ interface Assessee {
   firstname: string;
 }
 
+/** Form data of the summary that was left by one of its options; the server makes the next page of it. */
+const formData = (objName: string) => userWork(`PRV_FORM_DATA-${objName}`);
+
 /** What an assessment comes to for one person, to be looked at, completed and sent. */
 class CoachingSummary extends FilledPage {
-  private readonly formDataKey: string;
+  private readonly drafts: SurveyDrafts;
+  /** Tells the summary of one person from those of others. */
+  private readonly draftId: string;
   private readonly optionsButton = this.createHeaderButton(
     'Options',
     'doneButtonIcon',
@@ -35,7 +41,9 @@ class CoachingSummary extends FilledPage {
     private readonly assessee: Assessee,
   ) {
     super(assessee.firstname, objName);
-    this.formDataKey = `PRV_FORM_DATA-${objName}`;
+    this.drafts = new SurveyDrafts(objName);
+    this.draftId = `${survey.survey_id} ${assessee.code}`;
+    this.listen(this.element, 'change', () => void this.drafts.keep(this.draftId, this.page.answers));
     if (ObjDetails.of(objName).getLinks(1).length) this.setHeader(this.optionsButton);
     void this.getAssesseeInfo();
   }
@@ -55,12 +63,14 @@ class CoachingSummary extends FilledPage {
       ASSESEE_CODE: assessee.code,
       EFF_FROM: survey.templ_eff_from,
       VALID_UPTO: survey.templ_valid_upto,
-      DETAIL_DOM: checkNull(await VeltoStorage.getItem(this.formDataKey)),
+      DETAIL_DOM: checkNull(await formData(objName).read()),
     };
     const { dateSlider, disableDateSlider, getAssesseeInfo } = new SummaryPeriod(() => this.page, objName);
     try {
       const markup = await askSuite({ servlet: surveyServlet, method: 'POST', parameters, isRepeatable: true });
-      await this.showPage(markup, undefined, { dateSlider, disableDateSlider, getAssesseeInfo });
+      const begun = await this.drafts.find(this.draftId);
+      this.isChanged = begun !== undefined;
+      await this.showPage(markup, begun, { dateSlider, disableDateSlider, getAssesseeInfo });
     } catch (error) {
       tellFailure(error);
       this.goBack();
@@ -80,7 +90,9 @@ class CoachingSummary extends FilledPage {
         run: async () => openScreen('object', await findEntry(targetObj)),
       }));
     offerOptions(this.optionsButton, choices);
-    await VeltoStorage.setItem(this.formDataKey, this.xml).catch((error) => tellFailure(error));
+    await formData(this.objName)
+      .save(this.xml)
+      .catch((error) => tellFailure(error));
   }
 
   protected override async submitSurveyData(): Promise<void> {
@@ -89,8 +101,9 @@ class CoachingSummary extends FilledPage {
     this.goBack();
   }
 
-  protected override forget(): Promise<void> {
-    return VeltoStorage.setItem(this.formDataKey, '');
+  protected override async forget(): Promise<void> {
+    await this.drafts.keep(this.draftId, null);
+    await formData(this.objName).remove();
   }
 }
 
@@ -110,7 +123,7 @@ export class VeltoSurveySummary extends SurveyListScreen {
     const { objName } = this;
     const parameters = { ACTION: 'ASSESSEE_LIST', OBJ_NAME: objName, SURVEY_ID: survey.survey_id };
     try {
-      await VeltoStorage.setItem(`PRV_FORM_DATA-${objName}`, '');
+      await formData(objName).remove();
       const answer = readPophelpAnswer(await askSuite({ servlet: surveyServlet, parameters }));
       const done = ([{ code = '', firstname = '' } = {}]: Record<string, string>[]) => {
         if (code) new CoachingSummary(objName, survey, { code, firstname }).enter();

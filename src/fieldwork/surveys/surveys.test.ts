@@ -1,14 +1,16 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { headOf, recordsOf, rowsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
-import { startSession } from '../../../test/session.ts';
+import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { decodeAnswer, MenuEntry, writeSurveyForm } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { listKept, navigateToEditor, performOfflineDelete, sync } from '../../offline/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { deviceValue, removeCopies } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
+import { SurveyDrafts } from './drafts.ts';
 import { SuitePage } from './page/page.ts';
 
 let suite: TestSuite;
@@ -98,8 +100,26 @@ test('answers of an earlier time are there again, and are not dropped without a 
   expect(document.querySelector('.survey-note')).toBeNull();
 });
 
+test('what was typed into a summary is there after another sign-in, also when the server has a new build', async () => {
+  const openSummary = async () => {
+    new WallToWallPanel('Menu').enter();
+    await openScreen('surveySummary', MenuEntry.of({ objName: 'emp_survey_summary', objType: 'S' }));
+    await vi.waitFor(() => press('Joint visit'));
+    await vi.waitFor(() => page.getByText('Maya', { exact: true }).last().click());
+    await vi.waitFor(() => expect(agreed()).not.toBeNull());
+  };
+  const agreed = () => document.querySelector<HTMLTextAreaElement>('.survey-page textarea');
+  await openSummary();
+  type(agreed(), 'Two visits a week');
+  await new SurveyDrafts('emp_survey_summary').begun;
+  await removeCopies();
+  signIn(suite, 'MAYA');
+  await openSummary();
+  expect(agreed()!.value).toBe('Two visits a week');
+});
+
 test('without a network a survey waits, can be gone on with, and is sent once', async () => {
-  rawStore.set('emp_survey_OFFLINE-OBJTYPE', 'S');
+  await deviceValue('emp_survey_OFFLINE-OBJTYPE').save('S');
   await openCoaching();
   suite.network = false;
   VeltoGlobal.getInstance().offline = true;

@@ -1,5 +1,6 @@
-import { debugLog, formatDate, messageOf, parseDate, parseXml } from '../../base/index.ts';
+import { debugLog, messageOf, parseDate, parseXml } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
+import { bringsKeyboard, DevicePicker } from '../../widgets/index.ts';
 import { Tooltip, WHMap } from '../warehouse/index.ts';
 import { mapFunctions } from './maps.ts';
 
@@ -35,6 +36,14 @@ const patterns: Record<string, string> = {
   'dd-MMM-yyyy HH:mm:ss': 'dd-MMM-yyyy HH:mm:ss',
 };
 
+function readDate(text: string, pattern: string): Date | null {
+  try {
+    return parseDate(text, pattern);
+  } catch {
+    return null;
+  }
+}
+
 /** What pages of the suite call that draw fields themselves. The app's own editor has the formats for it. */
 export const formatFunctions = {
   ...mapFunctions,
@@ -66,29 +75,23 @@ export const formatFunctions = {
     const box = document.getElementById(boxId) as HTMLInputElement | null;
     if (!box) return;
     const pattern = patterns[format ?? ''] ?? 'dd-MMM-yyyy';
-    const [type, written] = pattern.includes('HH') ? ['datetime-local', "yyyy-MM-dd'T'HH:mm"] : ['date', 'yyyy-MM-dd'];
-    const picker = h('input', {
-      type,
-      step: type === 'date' ? null : 300,
-      class: 'devicePicker',
-      tabindex: -1,
-      'aria-hidden': 'true',
+    const picker = new DevicePicker({
+      box,
+      format: pattern,
+      label: box.getAttribute('aria-label') ?? 'date',
+      minuteStep: 5,
+      readDate: () => readDate(box.value, pattern),
     });
-    try {
-      picker.value = formatDate(parseDate(box.value, pattern), written!);
-    } catch {
-      // The box has no date yet.
-    }
-    picker.addEventListener('change', () => {
-      box.value = picker.value && formatDate(parseDate(picker.value, written!), pattern);
-      box.dispatchEvent(new Event('change', { bubbles: true }));
-    });
-    picker.addEventListener('blur', () => picker.remove());
+    const { element } = picker;
     // One that was closed without a date may still be there.
     if (box.nextElementSibling?.matches('.devicePicker')) box.nextElementSibling.remove();
-    box.after(picker);
-    // One that has just been made would open in the corner of the window, if nobody had measured it.
-    picker.getBoundingClientRect();
-    picker.showPicker();
+    const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = box;
+    Object.assign(element.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
+    box.after(element);
+    picker.refresh();
+    // The finger that has called this opens the picker by the focus, and the next ones touch the picker itself.
+    if (bringsKeyboard()) element.focus();
+    else element.addEventListener('blur', () => element.remove());
+    picker.open();
   },
 };

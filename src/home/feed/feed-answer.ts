@@ -2,6 +2,7 @@ import { VeltoConstants } from '../../base/index.ts';
 import { readFeedRows, writeFeedArguments, type TransactionRow } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
 import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
+import { createListId, findListId, firstRows, mostKept, pageName } from './feed-copies.ts';
 
 /** Which records a feed shows, and in which order. */
 export interface FeedQuestion {
@@ -18,9 +19,6 @@ export const everything: FeedQuestion = { search: '', column: '', ascending: tru
 export const keyOf = ({ dbId, state, values }: TransactionRow): string =>
   state?.pkNames.map((name) => values[name] ?? '').join(':') || dbId;
 
-/** So many rows of a feed are kept for work without a network. */
-const mostKept = 200;
-
 /** The records that answer a question, as far as they have been loaded. */
 export class FeedAnswer {
   rows: TransactionRow[] = [];
@@ -28,8 +26,14 @@ export class FeedAnswer {
   isAllLoaded = false;
   /** The last page held nothing. */
   endsEmpty = false;
+  /** The rows are the device's copy. */
+  isCopy = false;
+  /** The copy is that of all records, so the device must still apply the query. */
+  isUnfiltered = false;
   /** How many rows the server was asked for. */
   private asked = 0;
+  private listId: Promise<string> | null = null;
+  private readonly leaving = new AbortController();
   /** Keys of the loaded records: one that was added meanwhile pushes the others into the next page. */
   private readonly keys = new Set<string>();
 
@@ -37,6 +41,14 @@ export class FeedAnswer {
     private readonly objName: string,
     readonly question: FeedQuestion,
   ) {}
+
+  /** Ends the requests, because the user has another question. */
+  cancel(): void {
+    this.leaving.abort();
+  }
+  get isCancelled(): boolean {
+    return this.leaving.signal.aborted;
+  }
 
   get isBegun(): boolean {
     return this.asked > 0;
@@ -65,12 +77,24 @@ export class FeedAnswer {
   /** Takes the cached first pages, when the server cannot be reached. */
   async loadCached(): Promise<void> {
     this.forget();
-    for (let first = 1; first <= mostKept; first += VeltoConstants.pageSize) {
-      const text = await findCached(this.pageName(first));
-      if (text) this.add(readFeedRows(text), first, first);
-    }
+    this.isCopy = true;
+    const { query } = this.question;
+    const id = await findListId(this.objName, query);
+    this.isUnfiltered = id === undefined;
+    // The device can apply filters to all records, but not the object's search arguments.
+    if (id !== undefined || !query?.given.length) await this.readPages(id ?? '');
     // The server is asked from the first page on as soon as it can be reached.
     this.asked = 0;
+  }
+
+  /** Pages behind the last one are left from a time when the list was longer. */
+  private async readPages(id: string): Promise<void> {
+    for (const first of firstRows()) {
+      const text = await findCached(pageName(this.objName, id, first));
+      const rows = text ? readFeedRows(text) : [];
+      this.add(rows, first, first);
+      if (rows.length < VeltoConstants.pageSize) return;
+    }
   }
 
   /** Replaces a record that has just been changed here, until the next reload. */
@@ -91,6 +115,7 @@ export class FeedAnswer {
   }
 
   private forget(): void {
+    this.isCopy = this.isUnfiltered = false;
     this.rows = [];
     this.keys.clear();
   }
@@ -107,8 +132,9 @@ export class FeedAnswer {
   }
 
   private async ask(first: number, last: number): Promise<TransactionRow[]> {
-    const question = { servlet: requestServlet, parameters: this.describe(first, last), quiet: true };
-    const name = this.nameOf(first);
+    const { signal } = this.leaving;
+    const question = { servlet: requestServlet, parameters: this.describe(first, last), quiet: true, signal };
+    const name = await this.nameOf(first);
     return readFeedRows(await (name ? askAnew({ ...question, name }) : askSuite(question)));
   }
 
@@ -125,13 +151,10 @@ export class FeedAnswer {
     };
   }
 
-  /** Name under which a page is kept; empty for one that is not. */
-  private nameOf(first: number): string {
+  /** Name under which a page is cached; empty for one that is not. */
+  private async nameOf(first: number): Promise<string> {
     const { search, column, query } = this.question;
-    return search || column || query || first > mostKept ? '' : this.pageName(first);
-  }
-
-  private pageName(first: number): string {
-    return `XML_DATA_HDR_LIST_${this.objName}_${first}`;
+    if (search || column || first > mostKept) return '';
+    return pageName(this.objName, await (this.listId ??= createListId(this.objName, query)), first);
   }
 }

@@ -4,8 +4,10 @@ import { offerOptions, SuggestBox } from '../../widgets/index.ts';
 import type { FeedQuestion } from './feed-answer.ts';
 import { mainForm, type VeltoHomePage } from './home-page.ts';
 
-/** So long the server waits for the next letter. */
+/** The server is asked when no further letter came for this many milliseconds. */
 const pause = 300;
+/** Fewer letters fit too many records of a large company. The server is asked for them only on Enter. */
+const leastLetters = 3;
 
 const pictureOf = ({ ascending }: FeedQuestion) => (ascending ? mdiSortAscending : mdiSortDescending);
 
@@ -21,15 +23,17 @@ export class FeedSearch extends Widget {
     dir: 'auto',
   });
   private readonly sortButton = h('button', { type: 'button', class: 'feed-sort', onclick: () => this.offerSorting() });
+  private readonly hint = h('p', { class: 'feed-hint', role: 'status', hidden: true }, 'Go on typing, or press Enter.');
   private timer = 0;
 
   constructor(private readonly page: VeltoHomePage) {
     super(h('form', { class: 'feed-search', role: 'search' }));
-    this.element.append(h('div', { class: 'searchboxform' }, this.box), this.sortButton);
+    this.element.append(h('div', { class: 'searchboxform' }, this.box), this.sortButton, this.hint);
     this.box.addEventListener('input', () => {
       clearTimeout(this.timer);
+      this.hint.hidden = true;
       if (page.isHere) this.search();
-      else this.timer = window.setTimeout(() => this.search(), pause);
+      else this.timer = window.setTimeout(() => this.searchOrWait(), pause);
     });
     this.box.addEventListener('change', () => void page.keepSearch(this.box.value));
     this.box.addEventListener('focus', () => this.offerSearches(), { once: true });
@@ -82,8 +86,15 @@ export class FeedSearch extends Widget {
     this.sortButton.ariaLabel = label ? `Sorted by ${label}, ${ascending ? 'ascending' : 'descending'}` : 'Sort';
   }
 
+  private searchOrWait(): void {
+    const { length } = this.box.value.trim();
+    if (!length || length >= leastLetters) return this.search();
+    this.hint.hidden = false;
+  }
+
   private search(): void {
     clearTimeout(this.timer);
+    this.hint.hidden = true;
     const { question, asksFirst } = this.page;
     const search = this.box.value.trim();
     if (search !== question.search || asksFirst) void this.page.viewData({ ...question, search });

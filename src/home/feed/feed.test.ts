@@ -9,7 +9,7 @@ import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { objectNews } from '../../objects/index.ts';
 import { listKept, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
-import { openFeed, type VeltoHomePageContainer } from './index.ts';
+import { openFeed, selectCardRecord, type VeltoHomePageContainer } from './index.ts';
 
 let suite: TestSuite;
 const editor = vi.fn();
@@ -51,6 +51,14 @@ async function scrollToEnd({ content: { element } }: WallToWallPanel, last: stri
     expect(texts().at(-1)).toContain(last);
   });
 }
+
+test('a card that the server has drawn selects its record', async () => {
+  const screen = (await open('sales_order')) as VeltoHomePageContainer;
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  const row = screen.rows[2]!;
+  selectCardRecord(JSON.stringify({ ORDER_NO: row.values.order_no, AMOUNT: 12 }), screen);
+  expect(screen.chosen).toEqual([row]);
+});
 
 test('where a panel lies over the list, Back closes it and stays with the list', async () => {
   new WallToWallPanel('Menu').enter();
@@ -108,6 +116,21 @@ test('the server searches and sorts what is not loaded whole, the device the res
   expect(note()).toBe('Nothing found for “nowhere”');
   expect(asked(data)).toBe(before);
   items.close();
+});
+
+test('the server is asked for one or two letters only on Enter, and no longer for what was typed before', async () => {
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  searchFor('al');
+  await vi.waitFor(() => expect(screen.element.textContent).toContain('Go on typing, or press Enter.'));
+  expect(asked('SEARCH_PARAM=al')).toBe(0);
+  suite.try('never', { match: 'SEARCH_PARAM=al' });
+  document.querySelector<HTMLFormElement>('.feed-search')!.requestSubmit();
+  await vi.waitFor(() => expect(asked('SEARCH_PARAM=al')).toBe(1));
+  searchFor('pearl');
+  await vi.waitFor(() => expect(texts()[0]).toMatch(/^Pearl/));
+  expect([note(), document.querySelector('.searchboxinput.busy')]).toEqual(['', null]);
+  screen.close();
 });
 
 test('an empty search box offers what was searched for before', async () => {
@@ -259,7 +282,7 @@ test('chosen rows take the actions of the object', async () => {
   hold(elements()[2]!);
   elements()[3]!.click();
   elements()[4]!.click();
-  suite.try('errors', { match: 'WebQXTServiceHandlerServlet2' });
+  suite.try('no', { match: 'WebQXTServiceHandlerServlet2' });
   button('Confirm').click();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledOnce());
   expect(alert.mock.lastCall).toEqual([expect.stringMatching(/^2 of 3 done\.\n\n.* SO-1138 .*\n/), 'Confirm']);

@@ -62,6 +62,8 @@ export class VeltoHomePage {
   found: readonly FeedRow[] = [];
   /** A search argument is missing, so the server is not asked yet. */
   isWaiting = false;
+  /** The user has searched before the list has opened. */
+  isSearched = false;
   /** Filters the loaded rows without asking the server. */
   keeps: (row: FeedRow) => boolean = () => true;
   answered: FeedQuestion | null = null;
@@ -69,6 +71,7 @@ export class VeltoHomePage {
   isOffline = false;
   /** Why the last request has brought nothing; empty when the user knows already, null when it has. */
   failure: string | null = null;
+  private prepareFirst = async () => {};
   private running = 0;
   private all: FeedAnswer;
   private answer: FeedAnswer;
@@ -87,7 +90,12 @@ export class VeltoHomePage {
   /** The list stays empty until the user has searched. */
   get asksFirst(): boolean {
     const { object } = this.details;
-    return object !== null && (object.loadAtOpen !== 'Y' || this.isWaiting) && !this.answer.isBegun;
+    const mayLoad = this.isSearched || object?.loadAtOpen === 'Y';
+    return object !== null && (!mayLoad || this.isWaiting) && !this.answer.isBegun;
+  }
+  /** The rows are a copy of all records, and the query must still be applied to them. */
+  get isUnfiltered(): boolean {
+    return this.all.isUnfiltered;
   }
   /** All rows that there are to search and to sort are on the device. */
   get isHere(): boolean {
@@ -103,13 +111,14 @@ export class VeltoHomePage {
     return this.found.length > 0 && this.answer.endsEmpty;
   }
 
-  /** Loads the object's details, runs `prepare`, then loads the first rows. */
-  async open(prepare?: () => Promise<void>): Promise<void> {
+  /** Loads the object's details, runs `prepare`, then loads the first rows. If it fails, `refresh` does all of it again. */
+  async open(prepare = this.prepareFirst): Promise<void> {
+    this.prepareFirst = prepare;
     const isKnown = await this.load('Error while getting object details: ', async () => {
       // After a new sign-in this is another object with the new user's rights.
       this.details = await loadObjDetails(this.objName, '', true);
     });
-    if (isKnown) await prepare?.();
+    if (isKnown) await prepare();
     if (isKnown) await Promise.all([this.prepare(), this.readWaiting(), !this.asksFirst && this.loadRows()]);
     this.arrange();
   }
@@ -131,9 +140,11 @@ export class VeltoHomePage {
   /** Shows the answer to a question: the device's own where it has all rows, or no network, else the server's. */
   async viewData(question: FeedQuestion): Promise<void> {
     this.question = question;
+    if (this.answer !== this.all) this.answer.cancel();
     const isPlain = !question.search && !question.column;
     this.answer = isPlain || this.isHere ? this.all : new FeedAnswer(this.objName, question);
-    if (!this.answer.isBegun && !this.isOffline && !this.isWaiting) await this.loadRows();
+    const isHere = this.answer.isBegun || (this.isOffline && this.answer.isCopy);
+    if (!isHere && !this.isWaiting) await this.loadRows();
     // An older question may be answered after a newer one.
     if (question === this.question) this.arrange();
   }
@@ -260,9 +271,10 @@ export class VeltoHomePage {
         await (again ? answer.loadAgain() : answer.loadMore());
         this.isOffline = false;
       } catch (error) {
+        if (answer.isCancelled) return;
         if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
         this.isOffline = true;
-        if (!this.all.rows.length) await this.all.loadCached();
+        if (!this.all.rows.length && !this.all.isCopy) await this.all.loadCached();
         this.answer = this.all;
       }
     });

@@ -11,6 +11,7 @@ import {
   recordActionsOf,
   type FeedHost,
   type FeedPart,
+  type FeedQuery,
   type FeedRow,
   type ObjDetails,
   type ObjectStart,
@@ -27,6 +28,8 @@ import './feed.css';
 import { mainForm, VeltoHomePage } from './home-page.ts';
 
 const noData = 'No data to display';
+/** When no further order was sent for this long, the list shows what the server has made of them. In milliseconds. */
+const syncPause = 600;
 
 interface Note {
   text: string;
@@ -79,11 +82,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   constructor(
     private readonly entry: MenuEntry,
     private readonly presets: Record<string, string>,
+    /** What the list was opened with. It counts until the user searches otherwise. */
+    private firstQuery?: FeedQuery,
   ) {
     super(entry.title, null, true);
     const { objName } = entry;
     this.object = { objName, objType: 'T' };
     this.page = new VeltoHomePage(objName);
+    this.page.isSearched = firstQuery !== undefined;
     this.search = new FeedSearch(this.page);
     this.addSubHeader(this.search);
     this.refreshButton.addEventListener('click', () => void this.page.refresh());
@@ -102,8 +108,15 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const isOurs = (news: { objName: string }) => news.objName === objName;
     this.onDispose(this.page.events.on('change', () => this.draw()));
     this.onDispose(objectNews.on('saved', (saved) => isOurs(saved) && this.follow(saved)));
-    for (const name of ['kept', 'gone'] as const)
-      this.onDispose(offlineNews.on(name, (kept) => isOurs(kept) && this.follow()));
+    this.onDispose(offlineNews.on('kept', (kept) => isOurs(kept) && this.follow()));
+    // A sync sends many one after the other: the list is asked for once, after the last one.
+    let timer = 0;
+    this.onDispose(() => clearTimeout(timer));
+    const followLast = () => {
+      clearTimeout(timer);
+      timer = window.setTimeout(() => this.follow(), syncPause);
+    };
+    this.onDispose(offlineNews.on('gone', (kept) => isOurs(kept) && followLast()));
     void this.open();
   }
 
@@ -137,8 +150,9 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
 
   private takeQuery(): void {
-    this.page.isWaiting = this.parts.some(({ isWaiting }) => isWaiting);
-    this.page.setQuery(this.page.isWaiting ? undefined : this.parts.find(({ query }) => query)?.query);
+    this.page.isWaiting = !this.firstQuery && this.parts.some(({ isWaiting }) => isWaiting);
+    const own = this.page.isWaiting ? undefined : this.parts.find(({ query }) => query)?.query;
+    this.page.setQuery(this.firstQuery ?? own);
   }
 
   readonly formNo = mainForm;
@@ -154,8 +168,15 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   get chosen(): readonly FeedRow[] {
     return this.list.selection;
   }
+  choose(row: FeedRow): void {
+    this.list.clearFeedSelection();
+    this.list.select([row]);
+  }
   get isOffline(): boolean {
     return this.page.isOffline;
+  }
+  get isUnfiltered(): boolean {
+    return this.page.isUnfiltered;
   }
   readonly keyOf = keyOf;
   rowAt(target: EventTarget | null): FeedRow | undefined {
@@ -166,6 +187,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.page.arrange();
   }
   async ask(): Promise<void> {
+    this.firstQuery = undefined;
     this.takeQuery();
     await this.page.viewData(this.page.question);
   }
@@ -210,12 +232,16 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
 
   private drawNotes(): void {
     const { page, notice } = this;
-    const { text, detail = '', mayHelp } = describeState(page);
+    const state = describeState(page);
+    const isNarrowed = !state.text && this.firstQuery !== undefined;
+    const { text, detail = '', mayHelp } = isNarrowed ? { text: 'Only what you searched for.', mayHelp: true } : state;
     notice.className = page.found.length ? 'feed-notice' : 'feed-empty';
     notice.hidden = !text;
     // Screen readers would repeat an unchanged text with every page that loads.
     if (notice.firstChild?.textContent !== text) {
-      const again = h('button', { type: 'button', onclick: () => void page.refresh() }, 'Try again');
+      const again = isNarrowed
+        ? h('button', { type: 'button', onclick: () => void this.ask() }, 'Show all')
+        : h('button', { type: 'button', onclick: () => void page.refresh() }, 'Try again');
       notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(mayHelp ? [again] : []));
     }
     this.showFeedLoadingPanel(page.isLoading && page.found.length > 0);
@@ -354,5 +380,20 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
 }
 
-export const openFeed = (entry: MenuEntry, { presets = {} }: ObjectStart = {}): AppScreen =>
-  new VeltoHomePageContainer(entry, presets);
+/**
+ * Selects the record of a card that the server has drawn, so that the feed's links are about it. The text is the card's
+ * record as JSON, by column.
+ */
+export function selectCardRecord(text: string, screen: AppScreen | null): void {
+  const told = JSON.parse(text) as Record<string, unknown>;
+  const values = new Map(Object.entries(told).map(([column, value]) => [column.toLowerCase(), String(value ?? '')]));
+  if (!(screen instanceof VeltoHomePageContainer)) throw new Error('No list shows.');
+  const isMeant = (row: FeedRow) =>
+    screen.details.getKeyColumns(mainForm).every((column) => values.get(column.toLowerCase()) === row.values[column]);
+  const row = screen.rows.find(isMeant);
+  if (!row) throw new Error('The list does not hold this record.');
+  screen.choose(row);
+}
+
+export const openFeed = (entry: MenuEntry, { presets = {}, query }: ObjectStart = {}): AppScreen =>
+  new VeltoHomePageContainer(entry, presets, query);

@@ -1,7 +1,7 @@
 import { perSession, VeltoConstants } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 
 export interface ApplicationGroup {
   group: string;
@@ -12,8 +12,7 @@ export interface ApplicationGroup {
 async function findGroup(): Promise<ApplicationGroup> {
   const { applicationGroup, applicationDescription, conApplNm } = VeltoConstants;
   if (applicationGroup) return { group: applicationGroup, description: applicationDescription };
-  VeltoStorage.addGlobalKey('applGrpDetails');
-  const groups = JSON.parse((await VeltoStorage.getItem('applGrpDetails')) || '{}') as Record<string, string>;
+  const groups = await lastSignIn.applicationGroups.readJson<Record<string, string>>({});
   const [description = conApplNm, group = conApplNm] = groups[conApplNm]?.replaceAll('"', '').split('~') ?? [];
   return { group, description };
 }

@@ -1,16 +1,18 @@
-import { VeltoStorage } from '../../storage/index.ts';
+import { messageOf, writeLog } from '../../base/index.ts';
+import { userWork } from '../../storage/index.ts';
 
-const key = 'OPENED_LAST';
+const openedLast = userWork('OPENED_LAST');
 /** As many show on the start panel. */
 export const recentCount = 8;
 
 /** Ids of the menu entries that the user has opened, the last one first. */
 export async function readOpened(): Promise<string[]> {
-  const kept = await VeltoStorage.findItem(key);
-  return kept ? (JSON.parse(kept) as string[]) : [];
+  return openedLast.readJson<string[]>([]);
 }
 
 export async function rememberOpened(id: string): Promise<void> {
   const others = (await readOpened()).filter((other) => other !== id);
-  await VeltoStorage.keepCopy(key, JSON.stringify([id, ...others].slice(0, recentCount)));
+  await openedLast
+    .save(JSON.stringify([id, ...others].slice(0, recentCount)))
+    .catch((error) => writeLog(messageOf(error)));
 }

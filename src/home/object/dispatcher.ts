@@ -7,13 +7,12 @@ import {
   plainAlert,
   VeltoGlobal,
   whileBusy,
-  writeLog,
   type AppScreen,
 } from '../../base/index.ts';
 import { componentCopies, dashboardCopyKey, dashboardOf, type MenuEntry } from '../../contract/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
 import { getScreenName, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 
 export const notImplemented = 'This feature is not yet implemented in mobile edition.';
@@ -32,14 +31,10 @@ const networkOnly: Record<string, string> = {
 
 /** The sync run opens a kept transaction again by the type that its object was opened with first. */
 function keepObjType({ objName, objType }: MenuEntry): void {
-  const key = `${objName}_OFFLINE-OBJTYPE`;
-  if (!equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') || rawStore.get(key).trim()) return;
-  try {
-    rawStore.set(key, objType);
-  } catch (error) {
-    // The object can still be looked at, and worked on with a network.
-    writeLog(messageOf(error));
-  }
+  const storedType = deviceValue(`${objName}_OFFLINE-OBJTYPE`);
+  if (!equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') || storedType.text.trim()) return;
+  // Without it the object can still be looked at, and worked on with a network.
+  void storedType.keep(objType);
 }
 
 const withOfflineFlag = (entry: MenuEntry): MenuEntry => ({

@@ -1,18 +1,10 @@
 import { mdiChevronDown } from '@mdi/js';
-import {
-  getCommonParams,
-  messageOf,
-  openScreen,
-  VeltoConstants,
-  whileBusy,
-  writeLog,
-  type AppScreen,
-} from '../../base/index.ts';
+import { getCommonParams, messageOf, openScreen, VeltoConstants, writeLog, type AppScreen } from '../../base/index.ts';
 import { readApplicationGroups, readSites, type ApplicationEntry, type SiteEntry } from '../../contract/index.ts';
 import { h, icon, Panel, TouchWidget, type Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure, type SuiteQuestion } from '../../net/index.ts';
 import { askCached, requestServlet } from '../../objects/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { currentOwner } from '../../storage/index.ts';
 
 const ask = (name: string, servlet: string, parameters: Record<string, string>, more: Partial<SuiteQuestion> = {}) =>
   askCached({
@@ -51,7 +43,7 @@ function row(isCurrent: boolean, image: HTMLElement[], text: string, open: () =>
     ...image,
     h('span', { class: 'appfeedStyle' }, text),
   );
-  return new TouchWidget(button, () => void whileBusy(open).catch((error) => tellFailure(error)));
+  return new TouchWidget(button, () => void open().catch((error) => tellFailure(error)));
 }
 
 /** What else the user may work in: his applications by their groups, and his sites. */
@@ -75,7 +67,7 @@ export class WorkChoices extends Panel {
         }),
       );
     if (sites.length < 2) return;
-    const current = VeltoStorage.getItemSync('siteCode');
+    const current = currentOwner().siteCode;
     this.addGroup(
       'Site',
       sites.map((site) => row(site.code === current, [], site.description, () => openScreen('changeSite', site))),

@@ -2,7 +2,7 @@ import { mdiAccountGroup, mdiClose, mdiCompass, mdiInbox, mdiViewDashboard } fro
 import { isScreenDefined, openScreen, VeltoConstants } from '../../base/index.ts';
 import { DialogPopup, h, icon, keepFingersOff, onPointer, Panel, Slot, type Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure } from '../../net/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { lastSignIn } from '../../storage/index.ts';
 import { FavouritesList } from '../menu/favourites-list.ts';
 import { MenuList } from '../menu/menu-list.ts';
 import { openOption, options, type Option } from '../navigation/options.ts';
@@ -21,7 +21,7 @@ const footer: [option: Option, code: string, picture: string][] = [
 
 /** "SFA,SFA [Sales Force Automation]": the second part names the client, up to its bracket. */
 async function findClientName(): Promise<string> {
-  const labels = VeltoConstants.descriptionDetails || (await VeltoStorage.getItem('DESCDETAILS')) || '';
+  const labels = VeltoConstants.descriptionDetails || (await lastSignIn.labels.read());
   return (labels.split(',')[1] ?? '').replace(/[([][^]*/, '').trim();
 }
 

@@ -13,7 +13,12 @@ class SyncScreen extends WallToWallPanel {
   constructor(parent: AppScreen | null) {
     super('Sync', parent);
     this.content.element.classList.add('mainContainerPanel', 'sync-screen');
-    const waiting = [new SyncHeader(), new StrandedPanel(), new RefusedFilesPanel(), new SyncDataPanel()];
+    const waiting = [
+      new SyncHeader(),
+      new StrandedPanel(),
+      new RefusedFilesPanel(),
+      new SyncDataPanel(this.content.element),
+    ];
     for (const part of [...waiting, new DownloadProgressPanel(), new DataModelPanel()]) this.addToContent(part);
   }
 }

@@ -10,7 +10,7 @@ import {
   readKeptForms,
   type KeptTransaction,
 } from '../../offline/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { compileRowTitle } from '../../widgets/index.ts';
 
@@ -41,7 +41,8 @@ export async function openKept(kept: KeptTransaction): Promise<void> {
 /** A waiting transaction: what it is, why the server refused it, and what can be done with it. */
 export class KeptRow extends Widget {
   private readonly icon = h('span', { class: 'noImgclass imgFeedIcon', 'aria-hidden': true });
-  private readonly detail = h('div', { class: 'sync-row-detail' });
+  /** Has the height of two lines before they are read: a long list measures its rows at once. */
+  private readonly detail = h('div', { class: 'sync-row-detail' }, h('span', {}, '\u00a0'), h('span', {}, '\u00a0'));
 
   constructor(private readonly kept: KeptTransaction) {
     super(h('div', { id: `syncFeed_${kept.dataKey}`, class: 'sync-row' }));
@@ -79,7 +80,7 @@ export class KeptRow extends Widget {
 
   private show(values: RowValues, isWizard: boolean): void {
     const { objName, failure } = this.kept;
-    const template = checkNull(rawStore.get(`${objName}_OFFLINE-DISPMETADATA`)) || undefined;
+    const template = checkNull(deviceValue(`${objName}_OFFLINE-DISPMETADATA`).text) || undefined;
     const lines = (isWizard ? visitLines(values) : []).filter(Boolean).map((line) => h('span', {}, line));
     if (!lines.length) lines.push(compileRowTitle(ObjDetails.of(objName), 1, undefined, template)(values).element);
     if (failure) lines.push(h('span', { class: 'offlineFailedTrans' }, failure));

@@ -3,6 +3,7 @@ import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
 import { connectFirst, listKept, offlineNews, sync, SyncStopped, type KeptTransaction } from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
+import { VirtualList } from '../../widgets/index.ts';
 import { KeptRow } from './kept-row.ts';
 
 /** Sends what waits, as the user has asked for. */
@@ -44,44 +45,60 @@ export class SyncHeader extends Widget {
   }
 }
 
-/** The transactions that wait, as they come and go. */
+/**
+ * The transactions that wait, as they come and go. Refused ones stand above the others, with the whole reason. Of the
+ * others only those in sight have elements, as each of them would slow down the sync.
+ */
 export class SyncDataPanel extends Panel {
-  private readonly rows = new Map<number, KeptRow>();
+  /** By their places in the order of sending. */
+  private readonly waiting = new Map<number, KeptTransaction>();
+  private readonly rows = new WeakMap<KeptTransaction, HTMLElement>();
+  private readonly refused = h('div');
+  private readonly none = h('p', { id: 'syncFeed_noFeedData', hidden: true }, 'No Offline Saved Transactions');
+  private readonly list: VirtualList<KeptTransaction>;
+  private frame = 0;
 
-  constructor() {
+  /** The list scrolls with the element in which the panel stands. */
+  constructor(scroller: HTMLElement) {
     super(h('div', { class: 'sync-rows' }));
-    this.onDispose(offlineNews.on('kept', (kept) => this.show(kept)));
-    this.onDispose(offlineNews.on('gone', (kept) => this.remove(kept)));
+    this.element.append(this.refused, this.none);
+    this.list = this.add(new VirtualList<KeptTransaction>((kept) => this.rowOf(kept), scroller));
+    this.list.element.classList.add('sync-waiting');
+    this.onDispose(offlineNews.on('kept', (kept) => this.change(() => this.waiting.set(kept.place, kept))));
+    this.onDispose(offlineNews.on('gone', ({ place }) => this.change(() => this.waiting.delete(place))));
+    this.onDispose(() => cancelAnimationFrame(this.frame));
     // Another page of the app tells what waits there.
     this.listen(window, 'storage', ({ key }) => key === 'offlineDataIDList' && this.updateSyncDataPanel());
     this.updateSyncDataPanel().catch((error) => tellFailure(error, 'What waits on this device cannot be read: '));
   }
 
   async updateSyncDataPanel(): Promise<void> {
-    const waiting = await listKept();
-    this.clear();
-    this.rows.clear();
-    for (const kept of waiting) this.show(kept);
-    this.showWhetherEmpty();
+    const all = await listKept();
+    this.change(() => {
+      this.waiting.clear();
+      for (const kept of all) this.waiting.set(kept.place, kept);
+    });
   }
 
-  private show(kept: KeptTransaction): void {
-    const before = this.rows.get(kept.place);
-    const at = before ? this.children.indexOf(before) : this.children.length;
-    before?.dispose();
-    this.rows.set(kept.place, this.insert(new KeptRow(kept), at));
-    this.showWhetherEmpty();
+  /** A sync changes many at once. They are drawn together, in the next frame. */
+  private change(work: () => void): void {
+    work();
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0;
+      this.draw();
+    });
   }
 
-  private remove({ place }: KeptTransaction): void {
-    this.rows.get(place)?.dispose();
-    this.rows.delete(place);
-    this.showWhetherEmpty();
+  private draw(): void {
+    const all = [...this.waiting.values()];
+    this.refused.replaceChildren(...all.filter(({ failure }) => failure).map((kept) => this.rowOf(kept)));
+    this.list.update(all.filter(({ failure }) => !failure));
+    this.none.hidden = all.length > 0;
   }
 
-  private showWhetherEmpty(): void {
-    const id = 'syncFeed_noFeedData';
-    this.element.querySelector(`#${id}`)?.remove();
-    if (!this.rows.size) this.element.append(h('p', { id }, 'No Offline Saved Transactions'));
+  private rowOf(kept: KeptTransaction): HTMLElement {
+    const row = this.rows.get(kept) ?? new KeptRow(kept).element;
+    this.rows.set(kept, row);
+    return row;
   }
 }

@@ -9,7 +9,7 @@ import {
   type WorkflowEntry,
 } from '../../contract/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
-import { cachedSource, objectNews, SuiteAnswer } from '../../objects/index.ts';
+import { cachedSource, expectSuccess, objectNews, SuiteAnswer } from '../../objects/index.ts';
 
 /** One key for each entry: two objects may number their records alike. */
 export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
@@ -105,7 +105,9 @@ export class Inbox {
       SIGN_XML: writeSignature({ entry, kind, remarks }),
       PASSWORD: entry.needsPassword === 'Y' ? passwordDigest(password) : undefined,
     };
-    await askSuite({ servlet: signServlet, method: 'POST', parameters, quiet: true, isRepeatable: true });
+    expectSuccess(
+      await askSuite({ servlet: signServlet, method: 'POST', parameters, quiet: true, isRepeatable: true }),
+    );
     this.remove(entry);
     // Lists of the object show its new state.
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });

@@ -83,19 +83,22 @@ test('the signature of a dear purchase takes the password, which travels as the 
   expect(suite.requests.some(({ url }) => url.includes(passwordDigest('welcome')))).toBe(false);
 });
 
-test('a signature that fails can be given again; what somebody else has settled gives way to the next', async () => {
-  await openInbox();
-  await open('L-1014');
-  press('Approve');
-  suite.try('status500', { match: 'ACTION=SIGN' });
-  find('.workflow-S').click();
-  await vi.waitFor(() => expect(find('.workflow-fault').textContent).toContain('L-1014 could not be approved.'));
-  expect(inbox().entries.some(({ refId }) => refId === 'L-1014')).toBe(true);
-  signRecord(suite.company, omar(), { objName: 'leave_request', refId: 'L-1014', kind: 'R', remarks: '' });
-  find('.workflow-S').click();
-  await vi.waitFor(() => expect(heading()).toContain('L-1015'));
-  expect(find('.workflow-news').textContent).toContain('no longer waits for you');
-});
+test.each(['status500', 'no'] as const)(
+  'a signature that fails (%s) can be given again, unless another has signed',
+  async (kind) => {
+    await openInbox();
+    await open('L-1014');
+    press('Approve');
+    suite.try(kind, { match: 'ACTION=SIGN' });
+    find('.workflow-S').click();
+    await vi.waitFor(() => expect(find('.workflow-fault').textContent).toContain('L-1014 could not be approved.'));
+    expect(inbox().entries.some(({ refId }) => refId === 'L-1014')).toBe(true);
+    signRecord(suite.company, omar(), { objName: 'leave_request', refId: 'L-1014', kind: 'R', remarks: '' });
+    find('.workflow-S').click();
+    await vi.waitFor(() => expect(heading()).toContain('L-1015'));
+    expect(find('.workflow-news').textContent).toContain('no longer waits for you');
+  },
+);
 
 test('an entry that somebody else has settled meanwhile leads on to the next', async () => {
   await openInbox();

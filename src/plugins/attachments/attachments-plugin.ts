@@ -31,11 +31,11 @@ export interface ImageInfo {
 
 /** Shows the documents of one record, and lets the user add, replace, delete and open them. */
 export class AttachmentsPlugin implements Plugin {
-  private options: PluginOptions = {};
-  private readonly root = new Panel(h('div', { class: 'attachments', id: 'attPluginMainPanel' }));
-  private readonly handlers = new Handlers();
+  protected options: PluginOptions = {};
+  protected readonly root = new Panel(h('div', { class: 'attachments', id: 'attPluginMainPanel' }));
+  protected readonly handlers = new Handlers();
   private readonly content = new ContentPlugin();
-  private documents = new RecordDocuments({});
+  protected documents = new RecordDocuments({});
   private ui: VeltoPluginUI = 'VIEW';
   private isTableCell = false;
   /** Whoever comes back from the popup finds the focus where he left it. */
@@ -116,7 +116,7 @@ export class AttachmentsPlugin implements Plugin {
     return [h('span', { class: 'attachmentsNote', role: 'alert' }, words), again];
   }
 
-  private draw(): void {
+  protected draw(): void {
     const { LAYOUT: layout = 'THUMBNAIL' } = this.options;
     this.root.clear();
     if (this.documents.isPartial)
@@ -216,14 +216,17 @@ export class AttachmentsPlugin implements Plugin {
 
   /** Page scripts hear what has become of the list, and hosts of the document itself. */
   private onDone(event: DoneEvent): void {
-    const { action, docId } = event;
-    if (action !== 'NONE')
-      this.handlers.tellPage('FILE_ATTACH_HANDLER', { DOC_ID: action === 'DELETE' ? null : docId, ACTION: action });
+    if (event.action !== 'NONE') this.handlers.tellPage('FILE_ATTACH_HANDLER', this.newsOf(event));
     try {
       this.handlers.fire(event);
     } catch (error) {
       writeLog(`[AttachmentsPlugin] Exception in onDone() : ${String(error)}`);
     }
+  }
+
+  /** What page scripts hear of a change in the list. */
+  protected newsOf({ action, docId }: DoneEvent): Record<string, string | null> {
+    return { DOC_ID: action === 'DELETE' ? null : docId, ACTION: action };
   }
 
   /** Opens one document, whatever the listing holds. */
@@ -237,9 +240,11 @@ export class AttachmentsPlugin implements Plugin {
 
   /** The pictures among the record's documents; only the first one where the options say so. */
   async requestImagesInfoArray(): Promise<ImageInfo[]> {
-    await this.documents.load();
-    const images = this.documents.shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE');
-    return images.slice(0, this.options.ENABLE_SINGLE_IMAGE ? 1 : undefined).map((entry) => ({
+    // Another record may be asked for before the answer comes.
+    const { documents, options } = this;
+    await documents.load();
+    const images = documents.shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE');
+    return images.slice(0, options.ENABLE_SINGLE_IMAGE ? 1 : undefined).map((entry) => ({
       DOC_ID: entry.id,
       FILE_TYPE: entry.fileType,
       FILE_NAME: entry.name,

@@ -10,6 +10,8 @@ const partsOfMessage: Record<string, string> = { message: 'Message : %\n', descr
  * is a warning, which the user may pass over.
  */
 export function readServerError(text: string): { type: string; message: string } | null {
+  // JSON holds records, and what people have written.
+  if (/^\s*[{[]/.test(text)) return null;
   if (![invalidDocument, '<Errors>', '<error id='].some((marker) => text.includes(marker))) return null;
   if (text.includes(invalidAccess) || tellsSessionEnd(text))
     return { type: 'E', message: 'Session timeout, can not continue.' };

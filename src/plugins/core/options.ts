@@ -103,7 +103,8 @@ export const metadataKeys = {
   ENABLE_DESCR_PNL_SHARE: flag('ENABLEDESCRPNL'),
   /** "0": files get no description. */
   DESCRIPTION_REQUIRED: oneOf('DESC_REQ', ['0', '1', '2'], '1'),
-  REFERENCE_DESCR: carried('REF_DESCR'),
+  /** Description of new files, until the user writes another one. */
+  REFERENCE_DESCR: text('REF_DESCR'),
   /** "Y" or "R": a document that is viewed alone is also saved to the user's documents. */
   AUTO_DOWNLOAD: text('AUTO_DOWNLOAD'),
   MODULE_NAME: text('MODULE_NAME'),

@@ -143,8 +143,13 @@ export interface Surroundings {
   createDetailForm(details: Details, settings: DetailSettings): DetailForm;
   /** Another tool for cutting pictures than the plugins' own; null where the page has none. */
   openCropper?(place: HTMLElement, picture: HTMLImageElement): CropTool | null;
-  /** Hears of files that another device of the user has sent, until the function that it gives is called. */
-  listenToPhone(take: (text: string) => void): () => void;
+  /**
+   * Hears of files that another device of the user has sent, until the function that it gives is called. Missing where
+   * the page has no line to the suite.
+   */
+  listenToPhone?(take: (text: string) => void): () => void;
+  /** Whether an archive's pages lie under its id alone, else under its id and name. */
+  readonly isUnpackedById?: boolean;
   /**
    * Has the native shell draw a popup's header in its own bar, until null gives that back. False where it has none, and
    * the popup draws it.

@@ -109,7 +109,8 @@ export class AddPage extends Panel implements PopupPage {
     const sources = isSigned ? [] : sourcesOf(type, this.types, this.task.options);
     this.sources.replaceChildren(...sources.map((source) => this.createSource(source)));
     const takesPhotos = type === 'IMAGE' || (type === 'ANY_TYPE' && this.types.includes('IMAGE'));
-    if (this.task.options.IS_HOSTED_MODE && takesPhotos && !isSigned) void this.offerPhone();
+    const canPhone = this.task.options.IS_HOSTED_MODE && this.surroundings.listenToPhone;
+    if (canPhone && takesPhotos && !isSigned) void this.offerPhone();
     this.draw();
   }
 
@@ -163,7 +164,7 @@ export class AddPage extends Panel implements PopupPage {
     }
   }
 
-  private take(files: PickedFile[], description = ''): void {
+  private take(files: PickedFile[], description = this.task.options.REFERENCE_DESCR?.trim()): void {
     if (!files.length || this.disposed) return;
     const { documents, docType, replaced, options } = this.task;
     // The document that leaves makes room for the one that comes.

@@ -148,7 +148,11 @@ export class AddTask {
     const { file, docId } = chosen;
     const { place } = this.documents;
     const details = detailsOf(chosen, this.docType);
-    if (!docId) return wrapFile(file, uploadIdOf(file), place, details);
+    if (!docId) {
+      const wrapped = wrapFile(file, uploadIdOf(file), place, details);
+      const { DOC_LINK_OPT: link } = this.options;
+      return link ? { ...wrapped, commit: { ...wrapped.commit, DOC_LINK_OPT: link.trim() } } : wrapped;
+    }
     const data = {
       docId,
       refSer: place.refSeries,

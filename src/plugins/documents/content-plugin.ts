@@ -42,16 +42,26 @@ class NotePage extends Widget implements PopupPage {
   }
 }
 
+/** What a body of its own does with the plugin in another way than the app. */
+export interface ContentSettings {
+  /** The host shows the popup that it gets. */
+  isShownByHost?: boolean;
+  /** The host hears of documents that leave the record, and takes them from the server. */
+  isRemovedByHost?: boolean;
+}
+
 /** Adds documents to a record, shows them one after the other, replaces and deletes them: all in one popup. */
 export class ContentPlugin implements Plugin {
-  private options: PluginOptions = {};
+  protected options: PluginOptions = {};
   private data: PluginData = {};
   private documents: RecordDocuments | null = null;
   private popup: DocumentPopup | null = null;
-  private readonly handlers = new Handlers();
+  protected readonly handlers = new Handlers();
   private swipes = true;
   private isOffline = false;
   private caching = `A${getRandomNumber().toString(36)}`;
+
+  constructor(private readonly settings: ContentSettings = {}) {}
 
   init(options: PluginOptions): void {
     this.options = { ...this.options, VIEW_ONLY: undefined, ...options };
@@ -90,17 +100,17 @@ export class ContentPlugin implements Plugin {
     this.popup = null;
   }
 
-  private get record(): RecordDocuments {
-    return (this.documents ??= new RecordDocuments(this.options));
+  protected get record(): RecordDocuments {
+    return (this.documents ??= new RecordDocuments(this.options, this.settings.isRemovedByHost));
   }
 
-  private get surroundings(): Surroundings {
+  protected get surroundings(): Surroundings {
     return this.record.surroundings;
   }
 
   private openPopup(): DocumentPopup {
     this.dispose();
-    const popup = (this.popup = new DocumentPopup(this.surroundings));
+    const popup = (this.popup = new DocumentPopup(this.surroundings, this.settings.isShownByHost));
     popup.events.on('hide', () => this.dispose());
     return popup;
   }
@@ -278,15 +288,20 @@ export class ContentPlugin implements Plugin {
     else await DeviceFileUtil.openFile(path, type, document.name);
   }
 
-  private fire(event: DoneEvent): void {
+  protected fire(event: DoneEvent): void {
     this.handlers.fire(event);
-    this.handlers.tellPage('DONE_HANDLER', {
+    this.handlers.tellPage('DONE_HANDLER', this.newsOf(event));
+  }
+
+  /** What page scripts hear of an event. */
+  protected newsOf(event: DoneEvent): Record<string, string | null> {
+    return {
       FILE_URL: event.fileUrl,
       DOC_ID: event.docId,
       DOC_TYPE: event.docType,
       FILE_NAME: event.fileName,
       FILE_TYPE: event.fileType,
       ACTION: event.action,
-    });
+    };
   }
 }

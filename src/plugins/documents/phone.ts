@@ -28,7 +28,7 @@ export class Phone {
   /** Asks for the picture; gives what became of the question, in words. `arrived` hears of the document. */
   async ask(arrived: (document: DocumentEntry) => void): Promise<string> {
     this.dispose();
-    this.stop = this.documents.surroundings.listenToPhone((text) => {
+    this.stop = this.documents.surroundings.listenToPhone!((text) => {
       if (!text) return;
       this.dispose();
       arrived(readDelegated(text));

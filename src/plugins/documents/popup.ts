@@ -40,7 +40,11 @@ export class DocumentPopup extends DialogPopup {
   private page: PopupPage | null = null;
   private lastTap = -Infinity;
 
-  constructor(private readonly surroundings: Surroundings) {
+  constructor(
+    private readonly surroundings: Surroundings,
+    /** It stays hidden until its host shows it. */
+    private readonly isShownByHost = false,
+  ) {
     super({ style: 'contentPluginPopup', glass: 'contentPluginPopupGlass' }, false);
     this.header.append(this.backButton, this.heading, this.sizeButton, this.doneButton);
     this.place = new Slot(h('div', { class: 'fileAttachmentContent', id: 'vpnlContent' }));
@@ -76,7 +80,7 @@ export class DocumentPopup extends DialogPopup {
     this.page = page;
     this.place.put(page);
     this.refresh();
-    this.show();
+    if (!this.isShownByHost) this.show();
   }
 
   /** After the page has got another title or other buttons. */

@@ -67,7 +67,11 @@ export class RecordDocuments {
   isPartial = false;
   private isNew: boolean;
 
-  constructor(private readonly options: PluginOptions) {
+  constructor(
+    private readonly options: PluginOptions,
+    /** The host takes documents from the server that leave the record. */
+    private readonly isRemovedByHost = false,
+  ) {
     this.surroundings = surroundingsOf(options);
     const { OBJ_NAME = '', REF_SERIES = '', REF_ID = '' } = options;
     this.place = { objName: OBJ_NAME.trim(), refSeries: REF_SERIES.trim(), refId: REF_ID.trim() };
@@ -111,6 +115,11 @@ export class RecordDocuments {
     return answer;
   }
 
+  /** A full device goes on without a note: the server tells again. */
+  private async note(name: string, text: string): Promise<void> {
+    await this.surroundings.store.notes.keep(name, text).catch((error) => writeLog(`${name}: ${messageOf(error)}`));
+  }
+
   /** Without a network, or where the server fails, what the device has noted of an earlier answer. */
   private async askNoted<T>(name: string, read: (text: string) => T, ask: () => Promise<string>): Promise<T | null> {
     const { notes } = this.surroundings.store;
@@ -118,7 +127,7 @@ export class RecordDocuments {
       if (this.surroundings.isOffline()) throw new SuiteFailure('network', { words: true });
       const text = await ask();
       const answer = read(text);
-      await notes.keep(name, text);
+      await this.note(name, text);
       return answer;
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;
@@ -230,7 +239,7 @@ export class RecordDocuments {
   /** Resolves when the document is gone; a refusal rejects with words for the user. */
   async remove(docId: string): Promise<void> {
     if (isLocalId(docId)) await this.removeFromDevice(docId);
-    else await this.removeFromServer(docId);
+    else if (!this.isRemovedByHost) await this.removeFromServer(docId);
     this.documents = this.documents.filter(({ id }) => id !== docId);
     await this.changed();
   }
@@ -241,7 +250,8 @@ export class RecordDocuments {
     throw new Error('Another page has sent the document meanwhile. Please try again.');
   }
 
-  private async removeFromServer(docId: string): Promise<void> {
+  /** Rejects with words for the user where the server refuses. */
+  async removeFromServer(docId: string): Promise<void> {
     const answer = await this.surroundings.ask({
       servlet: documentServlet,
       parameters: { ACTION: 'REMOVE_ATTACHMENT', ...this.parameters, DOC_ID: docId },
@@ -274,7 +284,7 @@ export class RecordDocuments {
   private async changed(): Promise<void> {
     const known = this.documents.filter(({ id }) => !isLocalId(id));
     this.events.emit('change', this);
-    if (!this.isNew && !this.isPartial) await this.surroundings.store.notes.keep(this.listName, writeDocuments(known));
+    if (!this.isNew && !this.isPartial) await this.note(this.listName, writeDocuments(known));
   }
 
   /** Address under which the server gives a document. */
@@ -313,8 +323,8 @@ export class RecordDocuments {
   /** Address of the first page of an archive, which the server unpacks. */
   async findFirstPage({ id, name, fileType }: DocumentEntry): Promise<string> {
     await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), NO_EXTRACT: 'false' });
-    const folder = [id, name.slice(0, name.lastIndexOf('.'))].map(encodeURIComponent).join('/');
-    return this.surroundings.addressOf(`extractedFiles/${folder}/index.html`);
+    const parts = this.surroundings.isUnpackedById ? [id] : [id, name.slice(0, name.lastIndexOf('.'))];
+    return this.surroundings.addressOf(`extractedFiles/${parts.map(encodeURIComponent).join('/')}/index.html`);
   }
 }
 

@@ -2,7 +2,7 @@ import { Events, formatDate, messageOf, VeltoConstants, writeTraceLog } from '..
 import { deviceFolders, nativeShell } from '../../bridges/index.ts';
 import { blankDocument, documentDate, type DocumentEntry } from '../../contract/index.ts';
 import { getHostUrl } from '../../net/index.ts';
-import { VeltoIDBCache, VeltoStorage, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
+import { userCopy, VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
 import type { DocumentStore, FileDetails, PickedFile, RecordPlace, WaitingFiles } from '../core/index.ts';
 import { addedMark, isLocalId, uploadIdOf } from '../core/uploads.ts';
 
@@ -64,9 +64,9 @@ export class ContentCache implements DocumentStore, WaitingFiles {
   readonly events = new Events<{ sent: { localId: string; docId: string } }>();
   readonly waiting = this;
   readonly notes = {
-    find: (name: string) => VeltoStorage.findItem(name),
-    keep: (name: string, text: string) => VeltoStorage.keepCopy(name, text),
-    drop: (name: string) => VeltoStorage.removeItem(name),
+    find: (name: string) => userCopy(name).find(),
+    keep: async (name: string, text: string) => void (await userCopy(name).keep(text)),
+    drop: (name: string) => userCopy(name).remove(),
   };
   private constructor() {}
 

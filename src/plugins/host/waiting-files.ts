@@ -1,7 +1,7 @@
 import { messageOf } from '../../base/index.ts';
 import { SuiteFailure } from '../../contract/index.ts';
 import { looseAttachmentsKey, type RefusedFile } from '../../offline/uploader/index.ts';
-import { rawStore } from '../../storage/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { FileUploader, PickedFile, readNewDocument, wrapFile, type FileWrapper } from '../core/index.ts';
 import { ContentCache, type CachedDocument } from './content-cache.ts';
 import { appSurroundings } from './surroundings.ts';
@@ -55,11 +55,11 @@ export async function syncLocalIds(cachingIds: string[], isAsked = true): Promis
 
 /** Earlier versions of the app listed the files that go by themselves in web storage. */
 async function takeOverListed(): Promise<void> {
-  const key = looseAttachmentsKey();
-  const listed = rawStore.get(key).split(/\s*,\s*/);
+  const listed = deviceValue(looseAttachmentsKey());
+  if (!listed.text) return;
   const cache = ContentCache.getInstance();
-  for (const { local_id: id } of await cache.listUnder(listed)) await cache.release(id);
-  if (rawStore.get(key)) rawStore.remove(key);
+  for (const { local_id: id } of await cache.listUnder(listed.list)) await cache.release(id);
+  await listed.remove();
 }
 
 const listLoose = async () => (await ContentCache.getInstance().listOwn()).filter(({ caching_key: key }) => !key);

@@ -13,7 +13,6 @@ const optionsOf = (data: Data, ...names: MetadataKey[]) =>
   readOptions(names.filter((name) => data[name] !== undefined).map((name) => [name, data[name]]));
 
 let single: AttachmentsPlugin | undefined;
-let images: AttachmentsPlugin | undefined;
 
 const ofImages = [
   'OBJ_NAME', 'REF_SERIES', 'REF_ID', 'DOC_TYPE', 'HOST_URL', 'IS_HOSTED_MODE', 'ENABLE_SINGLE_IMAGE',
@@ -53,7 +52,7 @@ export const misc = {
     return image;
   },
   requestImageArray(data: Data, success: Told, failure: Told): void {
-    images ??= new AttachmentsPlugin();
+    const images = new AttachmentsPlugin();
     images.initWith(optionsOf(data, ...ofImages));
     images.requestImageArray(success, failure);
   },

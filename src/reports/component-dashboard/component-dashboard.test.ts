@@ -24,6 +24,9 @@ test.each([
   [12.3456, '%', '12.35 %'],
   [7, undefined, 7],
   [0, 'RS', ' '],
+  [-23_456_789, 'RS', '₹ -2.35 Cr'],
+  [-5, '%', '-5.00 %'],
+  [-5, undefined, ' '],
 ])('the figure %s as "%s"', (value, format, expected) => {
   expect(formattedValue(value, format)).toBe(expected);
 });
@@ -96,8 +99,14 @@ test('documents come one after another, from the end of the list', async () => {
   const asked = vi.spyOn(nativeShell.files, 'info').mockResolvedValue(null);
   const list = ['A', 'B', 'C'].map((id) => ({ DOC_ID: id, FILE_NAME: `${id}.pdf`, DOC_TYPE: 'pdf' }));
   suite.try('status500', { match: 'DOC_ID=B' });
-  await new Promise<void>((done) => pageFunctions.downloadInBatch(list, done));
+  await new Promise<void>((done) => void pageFunctions.downloadInBatch(list, done));
   delete (window as { _getHostURL?: unknown })._getHostURL;
+  // A browser tells nothing of its downloads, but whoever waits for the end hears of it.
+  const clicked = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  await new Promise<void>(
+    (done) => void pageFunctions.downloadInBatch([{ DOC_ID: 'D', FILE_NAME: 'd', DOC_TYPE: 'pdf' }], done),
+  );
+  expect(clicked).toHaveBeenCalledOnce();
   const order = suite.requests.flatMap(({ url }) => /DOC_ID=(\w)/.exec(url)?.[1] ?? []);
   expect([order, list, asked.mock.calls[0]![0]]).toEqual([['C', 'B', 'A'], [], 'base/cache/downloads/files/C.pdf']);
 });
@@ -112,10 +121,17 @@ test.each<[string, Partial<LinkRequest['linkInfo']>, string, ScreenName, object]
     { mode: 'A', presets: { cust_code: 'C1' } },
   ],
   ['an object', { TargetObject: 'sales_order' }, '', 'object', { presets: {} }],
+  [
+    'a component',
+    { TargetObject: 'places', LinkForm: 'LINK' },
+    '',
+    'component',
+    { presets: { CUST: 'C1', ORDER_NO: 'SO-1' } },
+  ],
   ['a report', { TargetObject: 'statement' }, '', 'object', { presets: expect.objectContaining({ cust: 'C1' }) }],
 ])('a link leads to %s', async (_, linkInfo, pkFieldValue, name, start) => {
   const opened = vi.fn();
-  for (const screen of ['editor', 'object', 'componentDashboard'] as const)
+  for (const screen of ['editor', 'object', 'component'] as const)
     defineScreen(screen, async () => (...args: unknown[]) => {
       opened(screen, ...args);
       return { screenKey: '', enter() {}, close() {} } as AppScreen;
@@ -148,6 +164,70 @@ test('the documents of a record open with the first one, as soon as they are the
   }
   await vi.waitFor(() => expect(opened.mock.calls).toEqual([['first']]));
   expect(document.getElementById('attachment-content')!.contains(panel)).toBe(true);
+});
+
+test('a component asks with files, parameters in the address, and references', async () => {
+  const ask = vi
+    .spyOn(suite, 'answer')
+    .mockImplementation(async () => ({ status: 200, type: 'text/plain', body: 'ok' }));
+  const form = new FormData();
+  form.append('file', new File(['x'], 'x.txt'));
+  await pageFunctions.askSuite({ servlet: 'Upload', form, query: { A: 'a&b' }, reference: 'R1' });
+  await pageFunctions.askSuite({ servlet: 'Save?X=1', method: 'POST', query: { A: '1' }, parameters: { B: '2' } });
+  const [upload, save] = ask.mock.calls.map(([{ url, contentType, body }]) => [
+    url,
+    contentType,
+    new TextDecoder().decode(body),
+  ]);
+  expect(upload).toEqual([
+    expect.stringMatching(/Upload\?A=a%26b&randomStr=R1/),
+    expect.stringContaining('multipart'),
+    expect.stringContaining('x.txt'),
+  ]);
+  expect(save).toEqual([expect.stringMatching(/Save\?X=1&A=1/), expect.anything(), 'B=2']);
+});
+
+test('entered work outlives the session, and belongs to its user', async () => {
+  const comeBackAs = (userName: string) => Object.assign(localStorage, { userName, siteCode: 'S001' });
+  comeBackAs('MAYA');
+  await pageFunctions.keepWork('plan', { P1: 12 });
+  comeBackAs('OMAR');
+  expect(await pageFunctions.findWork('plan')).toBeNull();
+  comeBackAs('MAYA');
+  expect(await pageFunctions.findWork('plan')).toEqual({ P1: 12 });
+  await pageFunctions.dropWork('plan');
+  expect(await pageFunctions.findWork('plan')).toBeNull();
+});
+
+test.each([
+  ['Invoice No: 4711 <b>Date: [12 Mar]</b>', 'Date:'],
+  [
+    'Total <span style="margin-left: 200px">Net amount</span> <span style="margin-left: 90px">:</span> [1200]',
+    'Net amount :',
+  ],
+  ['[Alone]', ''],
+])('the label before the selection in %s', async (markup, label) => {
+  document.body.innerHTML = `<p>Above: this</p><p style="white-space: nowrap">${markup.replace('[', '<i>').replace(']', '</i>')}</p>`;
+  document.getSelection()!.selectAllChildren(document.querySelector('i')!);
+  const selection = await new Promise((answer) => pageFunctions.processSelection.getLabelForSelection(false, answer));
+  expect(selection).toMatchObject({ Label: label, Text: document.querySelector('i')!.textContent });
+});
+
+test('a message stands in what is in front, and the dashboard there is refreshed', async () => {
+  const refreshed = vi.fn();
+  const dashboard = (name: string) => `<button id="qvRefreshIcon" name="${name}"></button>`;
+  document.body.innerHTML = `${dashboard('below')}<dialog>${dashboard('front')}</dialog>`;
+  for (const button of document.querySelectorAll('button')) button.onclick = () => refreshed(button.name);
+  document.querySelector('dialog')!.showModal();
+  vi.spyOn(suite, 'answer').mockResolvedValue({
+    status: 200,
+    type: 'text/plain',
+    body: '{"type": "P", "description": "Done", "doctor_name": ["Rao"]}',
+  });
+  await pageFunctions.updateMyApptStatus(document.body);
+  expect(refreshed.mock.calls).toEqual([['front']]);
+  expect(document.querySelector('dialog #snackbar')!.textContent).toBe('Done with Dr. Rao');
+  document.body.replaceChildren();
 });
 
 test('a row in a link', () => {

@@ -1,6 +1,7 @@
 import { VeltoConstants, type AppScreen } from '../../base/index.ts';
 import { ComponentElement, ComponentLoader } from '../../bridges/bundle/index.ts';
 import { dashboardOf, type MenuEntry } from '../../contract/index.ts';
+import type { ObjectStart } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoCompMobReport } from './dashboard-report.ts';
 import { leaveForDashboard } from './way-back.ts';
@@ -10,13 +11,17 @@ export class VeltoComponentHost extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
 
-  constructor(readonly object: MenuEntry) {
+  /** A link brings values for the component. */
+  constructor(
+    readonly object: MenuEntry,
+    values: Record<string, string> = {},
+  ) {
     const { objName, objType, title } = object;
     super(title);
     // Generalised processes have one component, which is told its object.
     const name = objType.trim().toUpperCase() === 'J' ? 'generalized_process' : objName;
     const loader = new ComponentLoader(name, name);
-    loader.parameters = { showHeader: 'true', userID: VeltoConstants.userId, OBJ_NAME: objName };
+    loader.parameters = { ...values, showHeader: 'true', userID: VeltoConstants.userId, OBJ_NAME: objName };
     this.component = this.addToContent(new ComponentElement(loader));
   }
 
@@ -34,7 +39,8 @@ export class VeltoComponentHost extends WallToWallPanel {
   }
 }
 
-export function openComponent(entry: MenuEntry): AppScreen {
+export function openComponent(entry: MenuEntry, { presets }: ObjectStart = {}): AppScreen {
   const name = dashboardOf(entry.objName);
-  return name === null ? new VeltoComponentHost(entry) : new VeltoCompMobReport({ name, title: entry.title }, entry);
+  if (name === null) return new VeltoComponentHost(entry, presets);
+  return new VeltoCompMobReport({ name, title: entry.title, row: presets }, entry);
 }

@@ -1,6 +1,6 @@
 import { messageOf, openScreen, VeltoGlobal, whileBusy, writeLog } from '../../base/index.ts';
 import { closeComponentPopups } from '../../bridges/bundle/index.ts';
-import { keyColumnsOf, type LinkRequest } from '../../contract/index.ts';
+import { keyColumnsOf, MenuEntry, type LinkRequest } from '../../contract/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { findEntry, isObjOfflineEnabled } from '../../objects/index.ts';
 
@@ -10,14 +10,17 @@ export function getRowFeedData(text: string): Record<string, string> {
   return Object.fromEntries(pairs.filter(([column]) => column).map(([column, value = '']) => [column!, value]));
 }
 
-/** The row as reports know its columns: in small letters, where data sources have capitals. */
-const readRow = (text: string): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(getRowFeedData(text)).flatMap(([column, value]) => [
-      [column, value],
-      [column.toLowerCase(), value],
-    ]),
-  );
+const textsOf = (row: Record<string, unknown>): Record<string, string> =>
+  Object.fromEntries(Object.entries(row).map(([column, value]) => [column, String(value ?? '')]));
+
+/** The row as objects know its columns: in small letters, where data sources have capitals. */
+function readRow({ record, feedData }: LinkRequest): Record<string, string> {
+  const row = textsOf(record ?? getRowFeedData(feedData));
+  return { ...row, ...Object.fromEntries(Object.entries(row).map(([column, text]) => [column.toLowerCase(), text])) };
+}
+
+/** Marks a record whose values are all meant for the new transaction that the link leads to. */
+const wholeRecord = '@fromAng';
 
 /** The key's values by the columns of the linked object that take them: "C100:S1:" for "cust_code.1,site.2". */
 function readKey({ linkInfo, pkFieldValue }: LinkRequest): Record<string, string> {
@@ -31,19 +34,25 @@ function readKey({ linkInfo, pkFieldValue }: LinkRequest): Record<string, string
 /** How a record opens, by the kind of the link; all others only show it. */
 const modes: Record<string, 'A' | 'E' | 'V'> = { 2: 'E', 4: 'A' };
 
+/** Opens a component or dashboard of the bundle, which gets the values of the row. */
+async function openComponentLink(request: LinkRequest): Promise<void> {
+  const { TargetObject: name, LinkTitle: title, LinkForm } = request.linkInfo;
+  const row = request.record ?? getRowFeedData(request.feedData);
+  if (LinkForm === 'DASHBOARD') await openScreen('componentDashboard', { name, title, row });
+  else await openScreen('component', MenuEntry.of({ objName: name, objType: 'A', title }), { presets: textsOf(row) });
+}
+
 async function open(request: LinkRequest): Promise<void> {
-  const { linkInfo, pkFieldValue, feedData } = request;
-  const { TargetObject, LinkTitle, LinkType, LinkForm } = linkInfo;
-  if (LinkForm === 'DASHBOARD') {
-    await openScreen('componentDashboard', { name: TargetObject, title: LinkTitle, row: request.record });
-    return;
-  }
+  const { linkInfo, pkFieldValue } = request;
+  const { TargetObject, LinkType, LinkForm } = linkInfo;
+  if (LinkForm === 'DASHBOARD' || LinkForm === 'LINK') return openComponentLink(request);
   const entry = await findEntry(TargetObject);
   const mode = modes[String(LinkType)] ?? 'V';
   const type = entry.objType.trim().toUpperCase();
   const isRecord = 'TWZP'.includes(type) && (pkFieldValue || mode === 'A');
   // A report picks its arguments from the row. A new record would take all of it for its own, the old number too.
-  const presets = { ...('RG'.includes(type) ? readRow(feedData) : {}), ...readKey(request) };
+  const isWhole = 'RG'.includes(type) || String(request.record?.[wholeRecord]) === 'true';
+  const presets = { ...(isWhole ? readRow(request) : {}), ...readKey(request) };
   if (!isRecord) await openScreen('object', entry, { presets });
   else {
     const isOfflineEnabled = String(isObjOfflineEnabled(TargetObject));

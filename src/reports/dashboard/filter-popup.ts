@@ -1,5 +1,5 @@
 import { addMonths } from 'date-fns';
-import { debugLog, equalsIgnoreCase, formatDate, messageOf, whileBusy } from '../../base/index.ts';
+import { debugLog, formatDate, messageOf, whileBusy } from '../../base/index.ts';
 import type { PophelpAnswer, ScopeParameter, ScopeType } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { cacheKey } from '../../objects/index.ts';
@@ -7,6 +7,7 @@ import {
   EntryPopup,
   FieldValues,
   getReportPophelp,
+  recordsMeant,
   suggestionsOf,
   tellingColumns,
   valueOfRow,
@@ -41,12 +42,7 @@ async function listOf({ type, linkName, popHelp }: ScopeParameter, names: Map<st
 
 /** The code of the record that a typed text means: the text itself where it means none, null where several fit. */
 function codeMeant(list: PophelpAnswer, typed: string): string | null {
-  const isTyped = (text: string) => equalsIgnoreCase(text, typed);
-  const found = suggestionsOf(list, typed).map(({ record }) => record);
-  // A code means its own record, whatever the same text stands for in others.
-  const byCode = list.rows.filter((row) => isTyped(valueOfRow(row, list)));
-  const byText = found.filter((row) => Object.values(row).some(isTyped));
-  const meant = [byCode, byText, found].find(({ length }) => length) ?? [];
+  const meant = recordsMeant(suggestionsOf(list, typed), typed);
   const [code = typed, ...others] = new Set(meant.map((row) => valueOfRow(row, list)));
   return others.length ? null : code;
 }

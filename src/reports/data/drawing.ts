@@ -32,16 +32,19 @@ function serial(component: ReportComponent, rows: readonly ReportRow[], width: n
 
 function pie(component: ReportComponent, rows: readonly ReportRow[]): Omit<Drawing, 'title'> {
   const { innerRadius = 0, values: [value] = [], summaryName = '' } = component;
-  const data = value ? numbers(rows, value).map((number) => Math.max(0, number ?? 0)) : [];
-  const total = data.reduce((sum, number) => sum + number, 0);
-  // Where all is nothing a full ring shows that there is no share to tell.
-  if (!total && data.length) data[data.length - 1] = 1;
+  const amounts = value ? numbers(rows, value).map((number) => number ?? 0) : [];
+  const total = amounts.reduce((sum, number) => sum + number, 0);
+  // A negative amount has no slice, but it counts in the total.
+  const data = amounts.map((amount) => Math.max(0, amount));
+  const hasSlices = data.some(Boolean);
+  // A full ring stands for rows without any positive amount.
+  if (!hasSlices && data.length) data[data.length - 1] = 1;
   return {
     kind: innerRadius > 0 ? 'doughnut' : 'pie',
     labels: rows.map((row) => labelOf(component, row)),
     series: [{ label: value?.title, data }],
     ...(innerRadius > 0 && { centreText: `${formatWithSuffix(total)}\n${summaryName}` }),
-    ...(!total && { format: () => '0' }),
+    ...(!hasSlices && { format: () => '0' }),
   };
 }
 

@@ -38,7 +38,8 @@ export class SmartFilter implements RowFilter {
 
   /** Once the server has told what it keeps for the user; and whenever that has changed. */
   refresh(): void {
-    this.select(this.choices.get(this.list.formNo) ?? defaultsOf(this.filters));
+    const { choices, filters, list } = this;
+    this.select(choices.get(list.formNo) ?? (list.beginsWhole ? nothing : defaultsOf(filters)));
   }
 
   private select(chosen: Selection): void {
@@ -57,6 +58,10 @@ export class SmartFilter implements RowFilter {
       tellFailure(error);
     }
     list.redraw();
+  }
+
+  get isActive(): boolean {
+    return countOf(this.selection) > 0;
   }
 
   keeps(row: FeedRow): boolean {

@@ -17,11 +17,23 @@ export const account = {
   isNewConnection: false,
   /** The user has signed out without a network: only his password opens the connection then. */
   loggedOutOffline: false,
+  /** Id of a user whose stored password the server has refused. The next form tells him that it has changed. */
+  changedPasswordOf: '',
+  /** The user signs in by a code although he has a PIN. */
+  needsCode: false,
+  /** He has forgotten his PIN, and chooses a new one after the sign-in by a code. */
+  isPinForgotten: false,
   /** The connection that is used or being set up; it is stored as soon as everything in it is known. */
   connection: emptyConnection(),
 };
 
+/** Names the stored logout that the server has not heard of. The first page looks for it before its code loads. */
+export const untoldLogoutName = 'untoldLogout';
+
 export const isHostedLogin = (): boolean => equalsIgnoreCase(account.marker, 'Login:True');
+
+/** Whether users sign in by codes: they have no password of their own. */
+export const isCodeLogin = (): boolean => Boolean(VeltoConstants.codeLoginHost);
 
 /** Opens the sign-in by a code that is sent to the phone. Null if the page isn't set up for it. */
 export function openOneTimePassword(startKey = ''): Promise<AppScreen> | null {
@@ -33,6 +45,9 @@ export function openOneTimePassword(startKey = ''): Promise<AppScreen> | null {
 
 export const badServer = 'Please check server credentials or contact Administrator';
 
+export const serverSilent = 'The server cannot be reached. Please check your network, or try again later.';
+export const passwordHasChanged = 'Your password has changed. Please enter the new one.';
+
 /** Stops a sign-in. The form shows the message, below the field if one is named. */
 export class SignInRefused extends Error {
   constructor(
@@ -42,3 +57,6 @@ export class SignInRefused extends Error {
     super(message);
   }
 }
+
+/** The server has not answered, so the password was neither taken nor refused. */
+export class ServerOutOfReach extends SignInRefused {}

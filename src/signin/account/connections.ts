@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, nullToEmpty, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { equalsIgnoreCase, messageOf, nullToEmpty, writeLog, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { deviceValue, type DeviceValue, lastSignIn, removeCopies, setOwner, storedNames } from '../../storage/index.ts';
 
@@ -126,7 +126,7 @@ export const keptPasswordName = ({ selectedAppName, curUser }: StoredConnectionR
 /** "1" if the user wants his password kept, "0" if he does not. */
 export const keepsPassword = (userId: string): DeviceValue => deviceValue(`${userId}_isPasswordStore`);
 
-/** Stores the current password for this connection. */
+/** Stores the current password for this connection. Rejects if the phone's secure store fails. */
 export async function keepPassword(record: StoredConnectionRecord): Promise<void> {
   await keepsPassword(record.curUser).keep('1');
   await nativeShell.writeSecret(keptPasswordName(record), VeltoConstants.currentPassword);
@@ -161,6 +161,8 @@ export async function storeConnection(record: StoredConnectionRecord, buildNumbe
   await storedBuild(record).keep(buildNumber);
   await countSignIn();
   await usedServer(record.curUser).keep(record.currhostUrl);
-  if ((await keepsPassword(record.curUser).read()) === '1') await keepPassword(record);
+  // Without a stored password the user types it next time.
+  if ((await keepsPassword(record.curUser).read()) === '1')
+    await keepPassword(record).catch((error) => writeLog(`The password is not kept: ${messageOf(error)}`));
   await enterConnection(record);
 }

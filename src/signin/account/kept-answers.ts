@@ -46,6 +46,15 @@ async function keep(userId: string, answer: string): Promise<void> {
 export const keepAnswer = (userId: string, answer: string): Promise<void> =>
   keep(userId, answer).catch((error) => writeLog(`No sign-in without a network: ${messageOf(error)}`));
 
+/** Removes the answer to a sign-in with the current password, which the server refuses by now. */
+export async function forgetAnswer(userId: string): Promise<void> {
+  const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword)).toLowerCase();
+  for (const key of await keysOf(userId)) if (key.toLowerCase().startsWith(start)) await deviceValue(key).remove();
+}
+
+/** Whether the user has signed in on this device before. */
+export const hasAnswers = async (userId: string): Promise<boolean> => (await keysOf(userId)).length > 0;
+
 /** Null if the user has never signed in with this password. */
 export async function findAnswer(userId: string): Promise<string | null> {
   const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword)).toLowerCase();

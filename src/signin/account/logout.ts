@@ -1,8 +1,8 @@
 import { messageOf, VeltoConstants, VeltoGlobal, whileBusy, writeLog } from '../../base/index.ts';
-import { nativeShell } from '../../bridges/index.ts';
 import { componentCopies } from '../../contract/index.ts';
 import {
   askSuite,
+  findDevice,
   getHostUrl,
   isNetworkPoor,
   redirectToLoginPage,
@@ -10,7 +10,8 @@ import {
   tellFailure,
 } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
-import { account } from './account.ts';
+import { deviceValue } from '../../storage/index.ts';
+import { account, untoldLogoutName } from './account.ts';
 import { countSignIn } from './connections.ts';
 import { logoutPath } from './requests.ts';
 
@@ -42,49 +43,69 @@ function leave(): void {
   redirectToLoginPage();
 }
 
-/** A logout that the server has not heard of. */
-let untold: { userId: string; hostUrl: string } | null = null;
+interface UntoldLogout {
+  userId: string;
+  hostUrl: string;
+}
+
+/** A logout that the server has not heard of. It outlives a restart of the app, as the server's session does. */
+const storedLogout = deviceValue(untoldLogoutName);
+const findUntold = () => storedLogout.json<UntoldLogout | null>(null);
 let telling: Promise<void> | undefined;
 
 /** Signs the user out on the device, and tells the server later. */
 function leaveUntold(): void {
-  untold = { userId: VeltoConstants.userId, hostUrl: getHostUrl() };
+  const untold: UntoldLogout = { userId: VeltoConstants.userId, hostUrl: getHostUrl() };
+  void storedLogout.keep(JSON.stringify(untold));
   account.loggedOutOffline = true;
   leave();
+  tellLater();
+}
+
+/** Tells the server of the logout as soon as it can be reached. */
+function tellLater(): void {
   const timer = setInterval(() => tellAgain(), 60_000);
   const tellAgain = () => {
-    if (untold) return void tellLogout();
+    if (findUntold()) return void tellLogout();
     clearInterval(timer);
     window.removeEventListener('online', tellAgain);
   };
   window.addEventListener('online', tellAgain);
 }
 
-async function logoutConnection(): Promise<void> {
-  const { userId, hostUrl } = untold!;
+async function logoutConnection({ userId, hostUrl }: UntoldLogout): Promise<void> {
   const hasNewSession = VeltoGlobal.getInstance().isSignedIn();
   // The server has replaced the old session by that of the user who is signed in now.
   if (!hasNewSession) await askWithoutSession(`${hostUrl}/tarvex/${logoutPath}`);
-  untold = null;
+  await storedLogout.remove();
   if (!hasNewSession || VeltoConstants.userId !== userId) await updateActiveStatus(userId, hostUrl);
 }
 
 /** Tells the server of an earlier logout, if it hasn't heard of it. Never fails. */
-const tellLogout = (): Promise<void> =>
-  (telling ??= (untold ? logoutConnection() : Promise.resolve())
+function tellLogout(): Promise<void> {
+  const untold = findUntold();
+  telling ??= (untold ? logoutConnection(untold) : Promise.resolve())
     .catch((error) => writeLog(`Error in logout process${messageOf(error)}`))
-    .finally(() => (telling = undefined)));
+    .finally(() => (telling = undefined));
+  return telling;
+}
+
+/** The same for a logout from before the app was started. */
+export function resumeLogout(): void {
+  tellLater();
+  void tellLogout();
+}
 
 /** Called before a sign-in: a logout that reached the server later would end the new session. */
 export async function finishLogout(): Promise<void> {
   await tellLogout();
-  untold = null;
+  await storedLogout.remove();
 }
 
 /** Tells the server that the user doesn't use this device any more. */
 async function updateActiveStatus(userId: string, hostUrl: string): Promise<void> {
   try {
-    const { uuid } = await nativeShell.deviceInfo();
+    const { uuid } = await findDevice();
     const parameters = { USER_ID: userId, DEVICE_ID: uuid, action: 'UPDATE_ACTIVE_STATUS' };
     await askWithoutSession(`${hostUrl}/tarvex/AuthenticateServlet`, parameters);
   } catch (error) {

@@ -8,6 +8,10 @@ const refusals = {
 };
 export const approvalPending = 'This device approval is pending from admin.';
 
+/** Whether no further try with this password makes sense: it is wrong, or the server has replaced it. */
+export const isPasswordRefused = ({ status, justLockedAfter, lockedAfter }: SignInAnswer): boolean =>
+  status === 'INVALID' || Boolean(justLockedAfter || lockedAfter);
+
 /** Why the server refuses the user or the device. Empty if it accepts them, or has more questions. */
 export function refusalOf(answer: SignInAnswer): string {
   if (answer.justLockedAfter)

@@ -8,7 +8,14 @@ import {
   whileBusy,
 } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { askSuite, suiteAddress, SuiteFailure, type Parameters, type SuiteQuestion } from '../../net/index.ts';
+import {
+  askSuite,
+  findDevice,
+  suiteAddress,
+  SuiteFailure,
+  type Parameters,
+  type SuiteQuestion,
+} from '../../net/index.ts';
 import { account, isHostedLogin } from './account.ts';
 
 /** Empty if the phone doesn't tell it. */
@@ -21,9 +28,16 @@ async function getIMEINumber(): Promise<string> {
   }
 }
 
+/** A service of the phone that fails refuses nobody the sign-in. */
+const orEmpty = (answer: Promise<string>) =>
+  answer.catch((error) => {
+    debugLog(`The phone does not tell about the app: ${messageOf(error)}`);
+    return '';
+  });
+
 /** Adds what the server wants to know of the device that asks. */
 async function withDevice(data: Parameters, active = true): Promise<Parameters> {
-  const { uuid, platform } = await nativeShell.deviceInfo();
+  const { uuid, platform } = await findDevice();
   const device = {
     ...data,
     conApplNm: VeltoConstants.conApplNm,
@@ -39,8 +53,8 @@ async function withDevice(data: Parameters, active = true): Promise<Parameters> 
   return {
     ...device,
     BATTERY_STATUS: state.batteryStatus,
-    APP_NAME: await nativeShell.appName(),
-    CURRENTAPKVERSION: await nativeShell.appVersion(),
+    APP_NAME: await orEmpty(nativeShell.appName()),
+    CURRENTAPKVERSION: await orEmpty(nativeShell.appVersion()),
     IMEI_NO: state.imeiNumber,
   };
 }

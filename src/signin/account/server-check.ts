@@ -1,11 +1,13 @@
 import { messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../../base/index.ts';
 import { readServerInfo, type ServerInfo } from '../../contract/index.ts';
-import { checkConnection } from '../../net/index.ts';
+import { checkConnection, SuiteFailure } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
-import { badServer, SignInRefused } from './account.ts';
+import { badServer, ServerOutOfReach, serverSilent } from './account.ts';
 import { dateFormat, dateTimeFormat } from './connections.ts';
 import { signInAddress } from './requests.ts';
+
+class ForeignServer extends Error {}
 
 /**
  * Asks the server for its date formats. Throws if it is no server of the suite, but a network's sign-in page for
@@ -14,7 +16,7 @@ import { signInAddress } from './requests.ts';
 export async function readInfo(): Promise<ServerInfo> {
   const text = await askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'GET_SERVER_INFO' }));
   const info = readServerInfo(text);
-  if (!info) throw new Error('This is no server of the suite.');
+  if (!info) throw new ForeignServer('This is no server of the suite.');
   return info;
 }
 
@@ -35,9 +37,12 @@ function checkIsNetworkActiveFirst(): void {
 /** Makes sure that the address belongs to a server of the suite, before any password is sent there. */
 export async function checkServer(): Promise<void> {
   checkIsNetworkActiveFirst();
-  const info = await readInfo().catch(() => {
+  const info = await readInfo().catch((error) => {
     VeltoGlobal.getInstance().networkProbed = false;
-    throw new SignInRefused(badServer, 'server');
+    writeTraceLog(`No server of the suite: ${messageOf(error)}`);
+    // A failure of the server, or a page of the network in its place, looks the same as a wrong address.
+    const hasAnswered = error instanceof SuiteFailure || error instanceof ForeignServer;
+    throw new ServerOutOfReach(hasAnswered ? badServer : serverSilent, 'server');
   });
   VeltoConstants.applDateFormat = info.dateFormat;
   VeltoConstants.applDateTimeFormat = info.dateTimeFormat;

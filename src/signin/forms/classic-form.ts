@@ -1,8 +1,8 @@
 import { isTrue, VeltoGlobal, type DeviceType } from '../../base/index.ts';
-import { nativeShell } from '../../bridges/index.ts';
 import { h } from '../../kit/index.ts';
 import { deviceValue, isPersistent } from '../../storage/index.ts';
-import { account } from '../account/account.ts';
+import { account, SignInRefused } from '../account/account.ts';
+import { findSecret, tryWriteSecret } from '../account/secrets.ts';
 import { CredentialForm, list, type FormOptions, type SignInEntry } from './credential-form.ts';
 
 const storedUser = deviceValue('USERNAME');
@@ -38,7 +38,7 @@ export class ClassicForm extends CredentialForm {
   private async recall(): Promise<void> {
     this.user.value ||= await storedUser.read();
     this.keep.checked = isTrue(await keepsPassword.read());
-    if (this.keep.checked) this.password.value = (await nativeShell.readSecret(this.user.value)) ?? '';
+    if (this.keep.checked) this.password.value = await findSecret(this.user.value);
   }
 
   override get entry(): SignInEntry {
@@ -47,10 +47,13 @@ export class ClassicForm extends CredentialForm {
 
   protected override async signIn(entry: SignInEntry): Promise<void> {
     VeltoGlobal.getInstance().setDeviceType(this.device.value as DeviceType);
-    await super.signIn(entry);
+    await super.signIn(entry).catch(async (error) => {
+      if (error instanceof SignInRefused && error.field === 'password') await tryWriteSecret(entry.userId, null);
+      throw error;
+    });
     const { userId } = account;
     await storedUser.keep(userId);
     await keepsPassword.keep(String(this.keep.checked));
-    await nativeShell.writeSecret(userId, this.keep.checked ? entry.password : null);
+    await tryWriteSecret(userId, this.keep.checked ? entry.password : null);
   }
 }

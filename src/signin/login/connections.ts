@@ -1,6 +1,6 @@
-import { openScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
+import { messageOf, openScreen, VeltoConstants, VeltoGlobal, writeLog, type AppScreen } from '../../base/index.ts';
 import { DialogPopup, h, type WidgetLike } from '../../kit/index.ts';
-import { lastSignIn } from '../../storage/index.ts';
+import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { account } from '../account/account.ts';
 import { connectionPrefix, readConnections, type StoredConnectionRecord } from '../account/connections.ts';
@@ -46,6 +46,27 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
       this.first = this.connections.find((connection) => connectionPrefix(connection) === last) ?? one;
     }
     this.showStep(this.listTitle, this.first ? h('div', { class: 'sign-in-start' }, createLogo()) : this.list, null);
+  }
+
+  /** Stored values that describe the current connection, for a hand-over; null where one is missing. */
+  async getStoredConnectionData(names: string[], buildNumber: string): Promise<Map<string, string | null>> {
+    const data = new Map<string, string | null>();
+    const add = async (...stored: string[]) => {
+      for (const name of stored) data.set(name, await deviceValue(name).find());
+    };
+    try {
+      await add('userName', 'CURR_CONN_ID');
+      // "/h:SFA./" begins the names of what belongs to the connection "h:SFA".
+      const prefix = data.get('CURR_CONN_ID') ?? '';
+      await add(`${prefix}AuthenticateURL`, 'curConnection', prefix.slice(1, -2));
+      for (const name of names) data.set(name, deviceValue(name).text || null);
+      await add('GEO_POS_OPTION', 'APPL_DATE_FORMAT', 'APPL_DATETIME_FORMAT');
+      data.set(`${prefix}BUILD_NO`, buildNumber);
+      await add('DESCDETAILS', 'counter');
+    } catch (error) {
+      writeLog(`Exception inside getStoredConnectionData ${messageOf(error)}`);
+    }
+    return data;
   }
 
   private createTile(connection: StoredConnectionRecord): HTMLElement {

@@ -1,8 +1,8 @@
 import { isTrue, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
 import { hasNativeShell } from '../../bridges/index.ts';
 import { h, Panel } from '../../kit/index.ts';
-import { isPersistent, lastSignIn } from '../../storage/index.ts';
-import { account, openOneTimePassword } from '../account/account.ts';
+import { deviceValue, isPersistent, lastSignIn } from '../../storage/index.ts';
+import { account, openOneTimePassword, untoldLogoutName } from '../account/account.ts';
 import { connectionKeys } from '../account/connections.ts';
 import { CredentialForm, type FormOptions, type SignInEntry } from '../forms/credential-form.ts';
 import { createLogo, StepScreen } from '../forms/step-screen.ts';
@@ -26,6 +26,12 @@ export class MVLogin extends StepScreen {
 
   /** Gives the first screen: this form, the stored connections, or the sign-in by a code. */
   async open(): Promise<AppScreen> {
+    // The app was closed before the server heard of it.
+    if (deviceValue(untoldLogoutName).text && !account.loggedOutOffline)
+      void import('../account/logout.ts').then(
+        ({ resumeLogout }) => resumeLogout(),
+        () => {},
+      );
     const storesConnections = isTrue(VeltoConstants.userConnections) && isPersistent();
     if (storesConnections && !this.purpose) {
       const byCode = openOneTimePassword(this.startKey);

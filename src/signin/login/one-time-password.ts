@@ -4,7 +4,7 @@ import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { failureText, tellFailure } from '../../net/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
-import { SignInRefused } from '../account/account.ts';
+import { account, SignInRefused } from '../account/account.ts';
 import { connectionKeys } from '../account/connections.ts';
 import { storedPin } from '../account/pin.ts';
 import { authenticateDevice } from '../account/requests.ts';
@@ -161,7 +161,9 @@ class OTPLogin extends StepScreen {
 /** Opens the sign-in by a code, or the stored connections if the user has a PIN. */
 export async function openOTPLogin(startKey = ''): Promise<AppScreen> {
   const pin = await storedPin(lastSignIn.userName.text).read();
-  if (!pin) return new OTPLogin(startKey);
+  const { needsCode } = account;
+  account.needsCode = false;
+  if (!pin || needsCode) return new OTPLogin(startKey);
   const startsAtDashboard = !VeltoGlobal.getInstance().hasRedirect() && isScreenDefined('dashboard');
   const wanted = startKey || (startsAtDashboard ? 'M_Dashboard' : '');
   return openScreen('connections', 'Velto Applications', await connectionKeys(), wanted);

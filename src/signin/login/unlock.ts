@@ -1,9 +1,17 @@
-import { equalsIgnoreCase, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import {
+  equalsIgnoreCase,
+  messageOf,
+  plainAlert,
+  VeltoGlobal,
+  whileBusy,
+  writeLog,
+  type AppScreen,
+} from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { passwordDigest } from '../../contract/index.ts';
-import { BubblePopupPanel, h } from '../../kit/index.ts';
+import { BubblePopupPanel, h, VeltoAlertBox } from '../../kit/index.ts';
 import { isNetworkPoor } from '../../net/index.ts';
-import { account, openOneTimePassword, SignInRefused } from '../account/account.ts';
+import { account, isCodeLogin, openOneTimePassword, passwordHasChanged, SignInRefused } from '../account/account.ts';
 import {
   enterConnection,
   isSecondStart,
@@ -12,6 +20,7 @@ import {
   type StoredConnectionRecord,
 } from '../account/connections.ts';
 import { isPin, storedPin } from '../account/pin.ts';
+import { findSecret, forgetPassword } from '../account/secrets.ts';
 import { askOnScreen, stepFooter, type SignInScreen } from '../forms/ask-on-screen.ts';
 import { ownerOf, PasswordForm } from '../forms/password-form.ts';
 import { PinRow } from '../forms/pin-row.ts';
@@ -25,6 +34,9 @@ export interface ConnectionScreen extends SignInScreen {
   showList(): void;
   editConnection(connection: StoredConnectionRecord): unknown;
 }
+
+const askFingerprint = async (title: string) =>
+  (await nativeShell.hasFingerprint()) ? nativeShell.askFingerprint(title) : '';
 
 const besideLogo = (form: HTMLElement) => h('div', { class: 'sign-in-start' }, createLogo(), form);
 
@@ -52,19 +64,26 @@ export class ConnectionLock {
       await this.chooseScreen(loggedOutOffline);
     } catch (error) {
       plainAlert(`Exception in showing popup : ${messageOf(error)}`);
-      this.drawNewConLoginScreen();
+      void (this.signInByCode() ?? this.drawNewConLoginScreen());
     }
+  }
+
+  /** Null where users have passwords. */
+  private signInByCode(): Promise<AppScreen> | null {
+    account.needsCode = isCodeLogin();
+    return openOneTimePassword(this.screen.startKey);
   }
 
   private async prepare(): Promise<void> {
     await enterConnection(this.connection);
-    this.kept = (await nativeShell.readSecret(keptPasswordName(this.connection))) ?? '';
+    this.kept = await findSecret(keptPasswordName(this.connection));
     this.pin = await storedPin(this.connection.curUser).read();
   }
 
   private async chooseScreen(loggedOutOffline: boolean): Promise<unknown> {
     if (this.kept && (await this.opensByItself())) return this.loginWithStoredCredentials();
-    if (this.isOnly && loggedOutOffline) return this.drawNewConLoginScreen();
+    // Who signs in by codes has no password.
+    if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
     const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
     const takesFinger = isCutOff ? this.pin : !VeltoGlobal.getInstance().appUpdated;
     return this.kept && takesFinger ? this.drawFingerTouchScreen() : this.askPassword();
@@ -77,9 +96,12 @@ export class ConnectionLock {
 
   private async drawFingerTouchScreen(): Promise<unknown> {
     const title = `Authenticate for ${this.connection.curUser}`;
-    const result = (await nativeShell.hasFingerprint()) ? await nativeShell.askFingerprint(title) : '';
+    const result = await askFingerprint(title).catch((error) => {
+      writeLog(`No fingerprint: ${messageOf(error)}`);
+      return '';
+    });
     if (result === 'true') return this.loginWithStoredCredentials();
-    if (equalsIgnoreCase(result, 'cancel')) return this.drawNewConLoginScreen();
+    if (equalsIgnoreCase(result, 'cancel') && !isCodeLogin()) return this.drawNewConLoginScreen();
     return this.pin && result !== 'ShowPassword' ? this.drawPinScreen() : this.askPassword();
   }
 
@@ -106,18 +128,29 @@ export class ConnectionLock {
       return { content: besideLogo(form), confirm };
     });
     if (answer === 'right') return this.loginWithStoredCredentials();
-    return answer ? this.drawNewConLoginScreen(true) : this.screen.showList();
+    if (!answer) return this.screen.showList();
+    account.isPinForgotten = isCodeLogin();
+    return this.signInByCode() ?? this.drawNewConLoginScreen(true);
   }
 
   private async loginWithStoredCredentials(): Promise<unknown> {
     try {
       return await this.signIn(this.kept);
     } catch (error) {
-      // The password was changed elsewhere. More tries with the old one would lock the account.
-      if (error instanceof SignInRefused && error.field === 'password')
-        await nativeShell.writeSecret(keptPasswordName(this.connection), null);
-      return this.drawNewConLoginScreen().report(error);
+      const isRefused = error instanceof SignInRefused && error.field === 'password';
+      if (isRefused) {
+        this.kept = '';
+        await forgetPassword(this.connection);
+      }
+      if (isCodeLogin()) return this.goOnByCode(isRefused ? '' : messageOf(error));
+      return this.drawNewConLoginScreen().report(isRefused ? new SignInRefused(passwordHasChanged, 'password') : error);
     }
+  }
+
+  /** With his PIN the user can try again. */
+  private async goOnByCode(message: string): Promise<unknown> {
+    if (message) await VeltoAlertBox.getInstance().showAlert(message);
+    return this.kept && this.pin ? this.drawPinScreen() : this.signInByCode();
   }
 
   private async signIn(digest: string): Promise<void> {
@@ -126,7 +159,7 @@ export class ConnectionLock {
 
   /** If the list shows, the form opens in a popup over it. */
   private askPassword(): unknown {
-    const byCode = this.pin ? null : openOneTimePassword(this.screen.startKey);
+    const byCode = this.signInByCode();
     if (byCode) return byCode;
     if (!this.screen.isListWanted) return this.drawNewConLoginScreen();
     const popup = new BubblePopupPanel(true);
@@ -141,6 +174,7 @@ export class ConnectionLock {
   private drawNewConLoginScreen(forgotPin = false): PasswordForm {
     const show = () => this.screen.showStep(this.screen.title, content, footer);
     const form = this.createForm(show, forgotPin);
+    if (account.changedPasswordOf === this.connection.curUser) form.fail(passwordHasChanged, 'password');
     form.element.prepend(ownerOf(this.connection));
     const content = besideLogo(form.element);
     const footer = stepFooter('Cancel', () => this.screen.showList());

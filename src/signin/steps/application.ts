@@ -8,6 +8,7 @@ import {
 } from '../../contract/index.ts';
 import type { Parameters } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
+import { confirmLoss } from '../../widgets/index.ts';
 import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
 import { readConnections, storeConnection } from '../account/connections.ts';
 import { keepAnswer } from '../account/kept-answers.ts';
@@ -27,38 +28,50 @@ export async function chooseWork(screen: SignInScreen): Promise<void> {
   await proceedAfterAuthentication(screen);
 }
 
-/** Changes the application of the signed-in user; the site stays. Gives the new application's dashboard. */
+/**
+ * Changes the application of the signed-in user; the site stays. Gives the new application's dashboard, or the screen
+ * at hand if the user has unsaved work that he doesn't want to lose.
+ */
 export async function changeApplication(application: ApplicationEntry): Promise<AppScreen> {
+  if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
   const { conApplNm, applicationGroup, applicationDescription } = VeltoConstants;
-  try {
-    await processUserData(application, false);
-  } catch (error) {
-    Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
-    throw error;
-  }
-  return workOn();
+  return whileBusy(async () => {
+    try {
+      await processUserData(application, false);
+    } catch (error) {
+      Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
+      throw error;
+    }
+    return workOn();
+  });
 }
 
 /** The same for another of his sites. */
 export async function changeSite(site: SiteEntry): Promise<AppScreen> {
+  if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
   const connection = { ...account.connection };
-  try {
-    await whileBusy(() => setSelectedSiteInfo(site));
-  } catch (error) {
-    Object.assign(account.connection, connection);
-    throw error;
-  }
-  return workOn();
+  return whileBusy(async () => {
+    try {
+      await setSelectedSiteInfo(site);
+    } catch (error) {
+      Object.assign(account.connection, connection);
+      throw error;
+    }
+    return workOn();
+  });
 }
 
 /** The session begins anew, in the connection as it is now. */
 async function workOn(): Promise<AppScreen> {
   await storeConnection(account.connection, account.user?.buildNo ?? '');
   await beginSession();
-  const { homeTitle } = VeltoGlobal.getInstance();
+  const state = VeltoGlobal.getInstance();
   // The way back leads to the start panel; on a tablet it stands beside the dashboard.
-  await openStartScreen('options', homeTitle);
-  return openStartScreen('dashboard', homeTitle);
+  await openStartScreen('options', state.homeTitle);
+  const dashboard = await openStartScreen('dashboard', state.homeTitle);
+  // What the user has left unfinished here comes back over the dashboard.
+  setTimeout(() => state.events.emit('started', state));
+  return dashboard;
 }
 
 const askAuthentication = (parameters: Parameters) => ask('WebQXTAuthenticateServlet', parameters);

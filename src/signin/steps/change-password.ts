@@ -1,4 +1,4 @@
-import { checkNull, equalsIgnoreCase, VeltoConstants, whileBusy } from '../../base/index.ts';
+import { checkNull, equalsIgnoreCase, messageOf, VeltoConstants, whileBusy, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { passwordDigest, type PasswordVerdict } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
@@ -91,7 +91,8 @@ export async function askNewPassword({ userId, asksOld, isValid }: PasswordChang
     },
   });
   if (password === null) return null;
-  await replaceKeptPassword(userId, password);
+  // The server has the new password by now. Where the device keeps the old one, the user types the new one next time.
+  await replaceKeptPassword(userId, password).catch((error) => writeLog(`An old password stays: ${messageOf(error)}`));
   await VeltoAlertBox.getInstance().showAlert('Password Updated Successfully');
   return password;
 }

@@ -2,7 +2,7 @@ import { whileBusy } from '../../base/index.ts';
 import { readSignInAnswer, type SignInAnswer } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { SignInRefused } from '../account/account.ts';
-import { approvalPending, refusalOf } from '../account/refusals.ts';
+import { approvalPending, isPasswordRefused, refusalOf } from '../account/refusals.ts';
 import { ask, authenticateDevice, credentials, registerDevice } from '../account/requests.ts';
 import { createCodeBox } from '../forms/code-box.ts';
 import { askInPopup } from '../forms/question-popup.ts';
@@ -18,7 +18,7 @@ export interface Accepted {
 export async function evaluate(text: string): Promise<Accepted> {
   const answer = readSignInAnswer(text);
   const refusal = refusalOf(answer);
-  if (refusal) throw new SignInRefused(refusal, answer.status === 'INVALID' ? 'password' : undefined);
+  if (refusal) throw new SignInRefused(refusal, isPasswordRefused(answer) ? 'password' : undefined);
   if (answer.deviceStatus === 'NOT_REGISTERED') await askForApproval(answer);
   if (answer.deviceStatus === 'VERIFY') return evaluate(await verifyDevice());
   if (answer.upgradeMessage) {

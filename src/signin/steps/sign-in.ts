@@ -1,10 +1,18 @@
-import { equalsIgnoreCase, isTrue, VeltoConstants, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import {
+  equalsIgnoreCase,
+  isTrue,
+  messageOf,
+  VeltoConstants,
+  VeltoGlobal,
+  whileBusy,
+  writeLog,
+} from '../../base/index.ts';
 import { passwordDigest, readSignInAnswer, type SignInAnswer, type VerifiedUser } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { isNetworkPoor } from '../../net/index.ts';
+import { isNetworkPoor, SuiteFailure } from '../../net/index.ts';
 import { waitForSession } from '../../net/signin/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
-import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
+import { account, isHostedLogin, ServerOutOfReach, serverSilent, SignInRefused } from '../account/account.ts';
 import {
   countSignIn,
   emptyConnection,
@@ -14,7 +22,7 @@ import {
   writeConnection,
   type StoredConnectionRecord,
 } from '../account/connections.ts';
-import { findAnswer, keepAnswer } from '../account/kept-answers.ts';
+import { findAnswer, forgetAnswer, hasAnswers, keepAnswer } from '../account/kept-answers.ts';
 import { finishLogout } from '../account/logout.ts';
 import { storedPin } from '../account/pin.ts';
 import { requestServer } from '../account/requests.ts';
@@ -25,7 +33,7 @@ import { chooseApplication } from '../forms/choices.ts';
 import type { SignInEntry } from '../forms/credential-form.ts';
 import { chooseWork } from './application.ts';
 import { evaluate } from './evaluation.ts';
-import { generatePin } from './new-pin.ts';
+import { generateNewPin, generatePin } from './new-pin.ts';
 import { proceedAfterAuthentication } from './start-panel.ts';
 
 /**
@@ -37,7 +45,7 @@ export async function signIn(screen: SignInScreen, entry: SignInEntry, applicati
   VeltoConstants.currentPassword = passwordDigest(entry.password);
   VeltoGlobal.getInstance().offline = entry.workOffline === true;
   if (entry.workOffline || (await isNetworkPoor())) return signInOffline(screen);
-  await signInOnline();
+  if (!(await signInInReach(screen))) return;
   await offerQuickSignIn(screen);
   await chooseWork(screen);
 }
@@ -50,6 +58,8 @@ export async function signInVerified(screen: SignInScreen, { answer, userId, dig
   await signInOnline(answer);
   await offerQuickSignIn(screen);
   await chooseWork(screen);
+  if (account.isPinForgotten) generateNewPin(userId);
+  account.isPinForgotten = false;
 }
 
 function beginConnection(hostUrl: string, application = ''): void {
@@ -77,17 +87,55 @@ export async function signInAgain(
     if (worksOffline(connection)) return signInOffline(screen, connection);
     throw new SignInRefused('Poor Network');
   }
-  await signInOnline();
-  await chooseWork(screen);
+  if (await signInInReach(screen, connection)) await chooseWork(screen);
+}
+
+/**
+ * Signs in at the server. Where it cannot be reached, the user may go on with the data of this device, after the same
+ * check as without a network. False when he does.
+ */
+async function signInInReach(screen: SignInScreen, connection?: StoredConnectionRecord): Promise<boolean> {
+  try {
+    await signInOnline();
+    return true;
+  } catch (error) {
+    if (!(error instanceof ServerOutOfReach) || !(await mayWorkOffline(connection))) throw error;
+    const question = 'The server cannot be reached. Do you want to go on with the data on this device?';
+    if (!(await VeltoAlertBox.getInstance().showConfirm(question))) throw error;
+    await signInOffline(screen, connection);
+    return false;
+  }
+}
+
+async function mayWorkOffline(connection?: StoredConnectionRecord): Promise<boolean> {
+  const connections = connection ? [connection] : await readConnectionsOf(account.userId);
+  return connections.some(worksOffline) && Boolean(await findAnswer(account.userId).catch(() => null));
 }
 
 async function signInOnline(known?: string): Promise<void> {
   VeltoGlobal.getInstance().connectionMode = 'ONLINE';
   await whileBusy(checkServer);
   await whileBusy(finishLogout);
-  const { answer, text } = await evaluate(known ?? (await whileBusy(requestServer, 'Authenticating user')));
+  const { answer, text } = await evaluate(known ?? (await whileBusy(authenticateUser, 'Authenticating user'))).catch(
+    async (error) => {
+      if (error instanceof SignInRefused && error.field === 'password')
+        // Without a network it would still open the device.
+        await forgetAnswer(account.userId).catch((problem) => writeLog(messageOf(problem)));
+      throw error;
+    },
+  );
+  account.changedPasswordOf = '';
   await acceptUser(answer);
   await keepAnswer(account.userId, text);
+}
+
+async function authenticateUser(): Promise<string> {
+  try {
+    return await requestServer();
+  } catch (error) {
+    const isSilent = error instanceof SuiteFailure && ['network', 'answer'].includes(error.reason);
+    throw isSilent ? new ServerOutOfReach(serverSilent) : error;
+  }
 }
 
 /** Takes over what the server told of the user. His name keeps the letter case that he typed. */
@@ -126,7 +174,12 @@ async function offerQuickSignIn(screen: SignInScreen): Promise<void> {
 
 /** Signs in without a network, with the stored answer to an earlier sign-in with the same password. */
 async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecord): Promise<void> {
-  const text = await findAnswer(account.userId);
+  const text = await findAnswer(account.userId).catch((error) => {
+    writeLog(`The secure store fails: ${messageOf(error)}`);
+    throw new SignInRefused('This device cannot check your password now. Please sign in with a network.');
+  });
+  if (text === null && !(await hasAnswers(account.userId)))
+    throw new SignInRefused(`${noData(account.userId)}. Please connect to a network for the first sign-in.`);
   if (text === null) throw new SignInRefused('Invalid username or password.', 'password');
   if (!text) throw new SignInRefused('Poor Network');
   const connection = known ?? (await findConnection(screen, account.userId));
@@ -144,13 +197,15 @@ async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecor
   await proceedAfterAuthentication(screen);
 }
 
+const noData = (userId: string) => `No cache data available for user ${userId}`;
+
 const worksOffline = ({ appConnOpt }: StoredConnectionRecord) => !['', '0'].includes(appConnOpt);
 
 /** One of the user's connections that may be worked in without a network. */
 async function findConnection(screen: SignInScreen, userId: string): Promise<StoredConnectionRecord> {
   const connections = (await readConnectionsOf(userId)).filter(worksOffline);
   const [first, second] = connections;
-  if (!first) throw new SignInRefused(`No cache data available for user ${userId}`);
+  if (!first) throw new SignInRefused(noData(userId));
   if (!second) return first;
   const applications = connections.map(({ selectedAppName: name, curAppDesc }) => ({ name, description: curAppDesc }));
   const chosen = await chooseApplication(screen, applications);

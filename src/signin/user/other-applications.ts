@@ -21,6 +21,8 @@ async function choose(screen: StepScreen, applications: ApplicationEntry[]): Pro
   if (!chosen) return screen.goBack();
   try {
     await openScreen('changeApplication', chosen);
+    // He has unsaved work and stays with it.
+    if (VeltoConstants.conApplNm !== chosen.name) screen.goBack();
   } catch (error) {
     tellFailure(error);
     await choose(screen, applications);

@@ -36,10 +36,35 @@ export class MarkStore {
   }
 }
 
-/** Where the marked words stand in a text by now: the place nearest to the old one. Null when they are gone. */
-export function findWords(text: string, { quote, start }: Pick<TextMark, 'quote' | 'start'>): number | null {
-  if (text.startsWith(quote, start)) return start;
-  const [before, after] = [text.lastIndexOf(quote, start), text.indexOf(quote, start)];
-  if (before < 0 && after < 0) return null;
-  return before < 0 || (after >= 0 && after - start < start - before) ? after : before;
+/** Characters of the text that are stored on each side of a mark. */
+const contextLength = 32;
+
+export const contextOf = (text: string, { start, end }: Pick<TextMark, 'start' | 'end'>) => ({
+  before: text.slice(Math.max(0, start - contextLength), start),
+  after: text.slice(end, end + contextLength),
+});
+
+/** Counts the characters that two texts share, from their first one on. */
+function sharedLength(one: string, other: string): number {
+  let length = 0;
+  while (length < one.length && one[length] === other[length]) length++;
+  return length;
+}
+const reversed = (text: string) => [...text].reverse().join('');
+
+/**
+ * Finds the place of the marked words in a text that may have changed: of equal words those in the same context, then the
+ * nearest to the old place. Null when the words are gone.
+ */
+export function findWords(text: string, mark: Pick<TextMark, 'quote' | 'start' | 'before' | 'after'>): number | null {
+  const { quote, start, before = '', after = '' } = mark;
+  let best: { place: number; likeness: number; distance: number } | null = null;
+  for (let place = text.indexOf(quote); place >= 0; place = text.indexOf(quote, place + 1)) {
+    const here = contextOf(text, { start: place, end: place + quote.length });
+    const likeness = sharedLength(reversed(before), reversed(here.before)) + sharedLength(after, here.after);
+    const distance = Math.abs(place - start);
+    if (!best || likeness > best.likeness || (likeness === best.likeness && distance < best.distance))
+      best = { place, likeness, distance };
+  }
+  return best && best.place;
 }

@@ -3,7 +3,7 @@ import { socialOf } from '../../../server/company/social.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import type { TextMark } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { MarkStore } from './marks.ts';
+import { contextOf, findWords, MarkStore } from './marks.ts';
 import { HTMLTagger } from './tagger.ts';
 
 const part = { objName: 'sales_order', refSeries: 'SO', refId: 'SO-1140' };
@@ -131,4 +131,16 @@ test('notes to the same words show together, and one whose words are gone stands
   await vi.waitFor(() => expect(note()).toBe('OmarWhich?TessThree of them'));
   find('.tagger-all > button:last-child').click();
   expect(note()).toBe('TessIt is warm');
+});
+
+test.each([
+  ['nothing has changed', 'The gates are open. The gates are shut.', 24],
+  ['words were put before it', 'Note: the inner door is new. The gates are open. The gates are shut.', 53],
+  ['the first of the equal words has gone', 'All are open. The gates are shut.', 18],
+  ['its sentence moved to the front', 'The gates are shut. The gates are open.', 4],
+  ['the words have gone', 'The doors are shut.', null],
+])('of equal words the mark stays at its own: %s', (_, text, place) => {
+  const marked = 'The gates are open. The gates are shut.';
+  const words = { quote: 'gates', start: 24, end: 29 };
+  expect(findWords(text, { ...words, ...contextOf(marked, words) })).toBe(place);
 });

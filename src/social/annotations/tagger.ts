@@ -8,7 +8,7 @@ import { failureText } from '../../net/index.ts';
 import type { ReviewedPart } from '../../objects/index.ts';
 import { keepDrafts } from '../data/drafts.ts';
 import { WriteBox } from '../discussion/write-box.ts';
-import { findWords, MarkStore } from './marks.ts';
+import { contextOf, findWords, MarkStore } from './marks.ts';
 import './tagger.css';
 
 type Annotator = TextAnnotator<TextAnnotation, TextAnnotation>;
@@ -16,7 +16,7 @@ type Annotator = TextAnnotator<TextAnnotation, TextAnnotation>;
 /** So long words stay selected until they count as chosen. */
 const settling = 400;
 
-type Note = Pick<TextMark, 'quote' | 'start' | 'end' | 'note'>;
+type Note = Pick<TextMark, 'quote' | 'start' | 'end' | 'before' | 'after' | 'note'>;
 /** By record and mark. */
 const drafts = keepDrafts<Map<string, Note>>();
 const unsaved = 'A note is not saved yet.';
@@ -147,8 +147,9 @@ export class HTMLTagger {
       const words = marks.has(id) ? undefined : this.findMarked(id);
       if (words) marks.set(id, { ...words, note: '' });
     }
-    const found = [...marks].flatMap(([id, { quote, start: before }]): TextAnnotation[] => {
-      const start = findWords(text, { quote, start: before });
+    const found = [...marks].flatMap(([id, mark]): TextAnnotation[] => {
+      const { quote } = mark;
+      const start = findWords(text, mark);
       const selector = [{ quote, start: start ?? 0, end: (start ?? 0) + quote.length }];
       return start === null ? [] : [{ id, bodies: [], target: { annotation: id, selector } }];
     });
@@ -237,7 +238,13 @@ export class HTMLTagger {
       const note = box.text.value;
       const words = this.findMarked(id);
       if (words && note.trim() && note !== known?.note)
-        this.drafts.set(id, { quote: words.quote, start: words.start, end: words.end, note });
+        this.drafts.set(id, {
+          quote: words.quote,
+          start: words.start,
+          end: words.end,
+          ...contextOf(this.element.textContent ?? '', words),
+          note,
+        });
       else this.drafts.delete(id);
     });
     const isSure = (question: string, yes?: string) => VeltoAlertBox.getInstance().showConfirm(question, '', yes);
@@ -271,7 +278,8 @@ export class HTMLTagger {
     if (!note.trim()) throw new Error('Please write a note.');
     const { quote, start, end } = words;
     const { userId, userName } = VeltoConstants;
-    await this.store.save({ id, quote, start, end, note: note.trim(), userId, userName });
+    const context = contextOf(this.element.textContent ?? '', words);
+    await this.store.save({ id, quote, start, end, ...context, note: note.trim(), userId, userName });
     this.finish(id);
   }
 

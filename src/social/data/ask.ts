@@ -1,5 +1,5 @@
 import { SuiteFailure, askSuite, isOffline } from '../../net/index.ts';
-import { cachedSource, SuiteAnswer } from '../../objects/index.ts';
+import { cachedSource, expectNoRefusal, SuiteAnswer } from '../../objects/index.ts';
 import { socialServlet } from '../../contract/index.ts';
 
 type Parameters = Record<string, string | number>;
@@ -40,8 +40,20 @@ export function needNetwork(): void {
   if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
 }
 
+/** The server takes a change once by one of these, however often it arrives. */
+const references = ['randomStr', 'attachmentList'];
+
 /** Changes something, and throws with words for the user where the server has not taken it. */
 export async function change(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
   needNetwork();
-  return askSuite({ servlet, method: 'POST', parameters: { action, ...parameters }, quiet: true });
+  const answer = await askSuite({
+    servlet,
+    method: 'POST',
+    parameters: { action, ...parameters },
+    isRepeatable: references.some((name) => name in parameters),
+    patience: 30_000,
+    quiet: true,
+  });
+  expectNoRefusal(answer);
+  return answer;
 }

@@ -1,18 +1,14 @@
 import { page } from 'vitest/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Events, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
-import { h, Widget } from '../../kit/index.ts';
+import { h, onRowSwipe, Widget } from '../../kit/index.ts';
 import { replaceHeaderBar, SimplePager, VeltoParentSplitPanel, WallToWallPanel, type PagedTable } from './index.ts';
 
 const state = VeltoGlobal.getInstance();
 
-function open(
-  title: string,
-  parent: AppScreen | null = null,
-  settings: Partial<WallToWallPanel> = {},
-): WallToWallPanel {
-  const screen = new WallToWallPanel(title, parent, settings.isHomePage);
-  screen.screenKey = settings.screenKey ?? '';
+function open(title: string, parent: AppScreen | null = null, screenKey = ''): WallToWallPanel {
+  const screen = new WallToWallPanel(title, parent);
+  screen.screenKey = screenKey;
   screen.addToContent(h('div', { style: 'height: 3000px' }, title));
   screen.enter();
   return screen;
@@ -58,7 +54,7 @@ test('the second tap of a double tap presses nothing on the screen that the firs
 
 test('a screen with a key outlives Back and is entered again, until the session ends', () => {
   open('Orders');
-  const inbox = open('Inbox', null, { screenKey: 'M_Workflow' });
+  const inbox = open('Inbox', null, 'M_Workflow');
   inbox.goBack();
   expect([titles(), inbox.disposed]).toEqual([['Orders'], false]);
   screenRegistry.get('M_Workflow')?.enter();
@@ -71,16 +67,11 @@ test('a screen with a key outlives Back and is entered again, until the session 
   expect(titles()).toEqual(['Login']);
 });
 
-test('the way to the list of an object passes over what was opened from it', () => {
-  const list = open('Orders', null, { isHomePage: true });
-  open('Line', open('Order 7', list)).goToObjectList();
-  expect(titles()).toEqual(['Orders']);
-});
-
 test('no way leads past what is not saved yet: Back returns to it', () => {
-  const list = open('Orders', null, { isHomePage: true });
+  const list = open('Orders');
   const order = Object.assign(open('Order 7', list), { isUnsaved: true });
-  open('Order 5, from a notification').goToObjectList();
+  open('Order 5, from a notification');
+  list.enter();
   const seen = [titles(), order.disposed];
   press('Back');
   seen.push(titles());
@@ -88,19 +79,15 @@ test('no way leads past what is not saved yet: Back returns to it', () => {
   expect([...seen, titles()]).toEqual([['Orders'], false, ['Order 7'], ['Orders']]);
 });
 
-test('header buttons have actions of their own, and rest together but for those that are named', () => {
+test('the buttons of header and footer rest together but for those that are named', () => {
   const screen = open('Editor');
-  const answer = vi.spyOn(screen, 'onHeaderAction').mockImplementation(() => {});
-  const run = vi.fn();
-  const [abort, done] = [screen.createHeaderButton('Abort', '', run), screen.createHeaderButton('Done')];
+  const [abort, done] = ['Abort', 'Done'].map((name) => screen.createHeaderButton(name, '', () => {}));
   const next = h('button', {}, 'Next');
-  screen.setHeaderWidget(abort, 2);
-  screen.setHeader(done);
+  screen.setHeaderWidget(abort!, 2);
+  screen.setHeader(done!);
   screen.setFooter(h('div', {}, next));
-  for (const button of [abort, done]) button.click();
-  expect([run.mock.calls.length, answer.mock.calls]).toEqual([1, [['Done']]]);
-  const off = () => [abort, done, next].map((button) => button.inert);
-  screen.disableOtherButtons(abort);
+  const off = () => [abort, done, next].map((button) => button!.inert);
+  screen.disableOtherButtons(abort!);
   expect(off()).toEqual([false, true, true]);
   screen.enableOtherButtons();
   expect(off()).toEqual([false, false, false]);
@@ -165,6 +152,30 @@ test('a tablet shows the menu beside the page, until it is collapsed', async () 
   expect(state.currentScreen).toBe(menu);
   VeltoParentSplitPanel.getInstance().repaint();
   expect(state.sideMenuWidth).toBe(286);
+  menu.close();
+  await page.viewport(390, 844);
+});
+
+test("a finger that pulls the border of a tablet's menu hides the menu, and swipes no row in it", async () => {
+  await page.viewport(1024, 768);
+  state.deviceType = 'Tablet';
+  class Menu extends WallToWallPanel {
+    override readonly side = 'Menu';
+  }
+  state.setMenuCollapsed(false);
+  open('Orders');
+  const menu = new Menu('Menu');
+  const run = vi.fn();
+  const row = menu.addToContent(h('div', { style: 'height: 60px' }, 'Item'));
+  const action = { name: 'Delete', picture: '', colour: 'red', run };
+  onRowSwipe(new Widget(row), () => ({ element: row, left: [], right: [action] }));
+  menu.enter();
+  const touch = { clientY: 90, isPrimary: true, pointerId: 1, pointerType: 'touch', bubbles: true };
+  row.dispatchEvent(new PointerEvent('pointerdown', { ...touch, clientX: 270 }));
+  for (const clientX of [250, 150, 20]) row.dispatchEvent(new PointerEvent('pointermove', { ...touch, clientX }));
+  row.dispatchEvent(new PointerEvent('pointerup', touch));
+  expect([document.getElementById('PageComponentContents')!.clientWidth, row.offsetWidth]).toEqual([1024, 0]);
+  expect(run).not.toHaveBeenCalled();
   menu.close();
   await page.viewport(390, 844);
 });

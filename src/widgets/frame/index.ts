@@ -1,5 +1,7 @@
 export * from './action-buttons.ts';
+export { confirmLoss } from './confirm-loss.ts';
 export * from './head-room.ts';
+export { lendHeaderBar, replaceHeaderBar, type HeaderParts } from './header-bar.ts';
 export * from './navigation-grid.ts';
 export * from './page-parts.ts';
 export * from './pager.ts';

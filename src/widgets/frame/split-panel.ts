@@ -50,6 +50,8 @@ export class VeltoParentSplitPanel extends Widget {
     this.isFollowing = true;
     const state = VeltoGlobal.getInstance();
     onPointer(this, {
+      // Rows that can be swiped reach up to the border.
+      isFirst: true,
       pull: ({ x, byMouse }, isSideways) => {
         const isNear = Math.abs(x - state.sideMenuWidth) < grip;
         return isTablet() && !byMouse && isSideways && isNear && this.menuSide.shown ? this.moveBorder() : null;
@@ -74,8 +76,10 @@ export class VeltoParentSplitPanel extends Widget {
       },
       drop: ({ right }) => {
         if (isOver) return;
-        if ((border ? -right : right) >= farEnough) state.setMenuCollapsed(border > 0);
-        else this.updateUI();
+        if ((border ? -right : right) < farEnough) return this.updateUI();
+        // Without the menu beside it the page gets all the room, also when the menu was used last.
+        if (border && this.pageSide.shown) state.currentScreen = this.pageSide.shown;
+        state.setMenuCollapsed(border > 0);
       },
       cancel,
     };

@@ -28,6 +28,8 @@ function leavingOf({ element }: StagedScreen): Leaving {
 /** Screens that have been entered and are not disposed yet. */
 const alive = new Map<StagedScreen, Leaving | undefined>();
 
+export const hasUnsavedScreen = (): boolean => [...alive.keys()].some((screen) => screen.isUnsaved);
+
 /** Shows one screen at a time and knows the way back. */
 export class Stage {
   private static readonly all = new Set<Stage>();

@@ -1,44 +1,21 @@
-import { mdiArrowCollapseHorizontal, mdiArrowExpandHorizontal } from '@mdi/js';
 import {
   equalsIgnoreCase,
   messageOf,
   plainAlert,
-  removeShortcutHandler,
   screenRegistry,
   VeltoConstants,
   VeltoGlobal,
   type AppScreen,
 } from '../../base/index.ts';
-import { h, icon, Panel, Slot, Widget, widgetOf, type WidgetLike } from '../../kit/index.ts';
+import { h, Panel, Slot, Widget, widgetOf, type WidgetLike } from '../../kit/index.ts';
 import './frame.css';
 import { HeadRoom } from './head-room.ts';
+import { drawHeaderBar, isHeaderBarReplaced } from './header-bar.ts';
 import { NavigationGrid } from './navigation-grid.ts';
 import { partId } from './page-parts.ts';
+import { SidePanel } from './side-panel.ts';
 import { isTablet, VeltoParentSplitPanel, type Side } from './split-panel.ts';
-import type { Stage } from './stage.ts';
-
-export interface HeaderParts {
-  left: Element | null;
-  title: string;
-  right: Element | null;
-}
-let drawHeader: ((parts: HeaderParts) => void) | null = null;
-
-/** The native shell draws the header from now on, in place of the page. `draw` runs with every change. */
-export function replaceHeaderBar(draw: ((parts: HeaderParts) => void) | null): void {
-  drawHeader = draw;
-}
-
-/**
- * Lends the native shell's header to what stands in front of the screen, until null gives it back. False where the page
- * draws its headers itself.
- */
-export function lendHeaderBar(parts: HeaderParts | null): boolean {
-  const { currentScreen } = VeltoGlobal.getInstance();
-  if (parts) drawHeader?.(parts);
-  else if (currentScreen instanceof WallToWallPanel) currentScreen.tellHeaderBar();
-  return drawHeader !== null;
-}
+import type { Stage, StagedScreen } from './stage.ts';
 
 type UserInfoParts = [first: WidgetLike | null, second: WidgetLike | null];
 let createUserInfo: (() => UserInfoParts) | null = null;
@@ -81,14 +58,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   readonly content = new Panel(h('div', { class: 'contents' }));
   private readonly header = new Panel(h('div', { class: 'outerHeader', role: 'banner' }));
   private readonly subHeader = new Slot(h('div'));
-  private readonly sidePanel = new Slot(h('div', { class: 'sidePnlContent', hidden: true }));
-  /** Where the panel stands beside the content, it takes most of the room or gives it back. */
-  private readonly resizeButton = h('button', {
-    type: 'button',
-    class: 'side-panel-size',
-    'aria-label': 'Wide panel',
-    onclick: () => this.widenSidePanel(!this.sidePanel.element.classList.contains('maxSidePnlContent')),
-  });
+  private readonly sidePanel = new SidePanel();
   private readonly footer = new Panel(h('div', { class: 'outerFooter', role: 'contentinfo' }));
   private readonly footerBar = this.footer.add(new Slot(h('div')));
 
@@ -106,7 +76,6 @@ export class WallToWallPanel extends Panel implements AppScreen {
     for (const part of [this.header, this.subHeader, this.content, this.sidePanel, this.footer]) this.add(part);
     this.removeSubHeader();
     this.setFooter(null);
-    this.widenSidePanel(false);
     this.setTitle(titleText);
     if (createUserInfo && VeltoGlobal.getInstance().isSignedIn()) this.setUserInfoParts(...createUserInfo());
 
@@ -193,31 +162,18 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.setHeader(second);
   }
 
-  /** A button for the header. Without an action of its own the screen answers it by its name. */
-  createHeaderButton(
-    name: string,
-    classes = 'doneButtonIcon',
-    run: () => void = () => this.onHeaderAction(name),
-  ): HTMLButtonElement {
+  /** A button for the header. */
+  createHeaderButton(name: string, classes: string, run: () => void): HTMLButtonElement {
     return h('button', { type: 'button', class: classes, onclick: run }, name);
   }
 
   /** Opens a panel beside the content, on a phone over it; null closes it. */
   setSidePanel(part: WidgetLike | null): void {
     this.sidePanel.put(part);
-    this.sidePanel.element.hidden = !part;
-    if (part) this.sidePanel.element.append(this.resizeButton);
-    else this.widenSidePanel(false);
-  }
-
-  private widenSidePanel(isWide: boolean): void {
-    this.sidePanel.element.classList.toggle('maxSidePnlContent', isWide);
-    this.resizeButton.ariaPressed = String(isWide);
-    this.resizeButton.replaceChildren(icon(isWide ? mdiArrowCollapseHorizontal : mdiArrowExpandHorizontal));
   }
 
   get isSidePanelOpen(): boolean {
-    return !this.sidePanel.element.hidden;
+    return this.sidePanel.isOpen;
   }
 
   /** A phone has no room for both. */
@@ -235,7 +191,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.content.element.id = partId('Contents', this.side);
     this.footer.element.id = partId('Footer', this.side);
     this.content.element.role = isTablet() && this.side === 'Menu' ? 'navigation' : 'main';
-    this.header.element.hidden = drawHeader !== null;
+    this.header.element.hidden = isHeaderBarReplaced();
     this.element.classList.toggle('wide-content', this.isWide);
     this.fitBars();
     this.stage.show(this);
@@ -260,11 +216,9 @@ export class WallToWallPanel extends Panel implements AppScreen {
     target.enter();
   }
 
-  /** Leads to the list of the object at hand: the nearest home page on the way back. */
-  goToObjectList(): void {
-    const list = this.stage.wayTo(this).findLast((screen) => screen.isHomePage);
-    if (list) list.enter();
-    else this.goBack();
+  /** The screens behind this one, the nearest at the end. */
+  protected get wayBack(): readonly StagedScreen[] {
+    return this.stage.wayTo(this);
   }
 
   /** What the Back button does. */
@@ -272,21 +226,9 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.goBack();
   }
 
-  /** Answers header buttons without an action of their own; screens add their answers. */
-  onHeaderAction(name: string): void {
-    if (name !== 'Home') return;
-    removeShortcutHandler('home');
-    VeltoGlobal.getInstance().homeScreen?.enter();
-  }
-
   /** Runs the action of a header button, for the header that the native shell draws. */
   onHeaderButtonClick(part: WidgetLike): void {
     widgetOf(part).element.click();
-  }
-
-  /** Takes the answer to the question whether to give up what was entered. */
-  onAbortConfirmed(sure: boolean): void {
-    if (sure) this.close();
   }
 
   /** Disables the buttons in header and footer, except the given ones, while a step is running. */
@@ -312,7 +254,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
 
   private get cameFrom(): AppScreen | null {
     const parent = this.parent instanceof Widget && this.parent.disposed ? null : this.parent;
-    const before = this.stage.wayTo(this).at(-1) ?? parent;
+    const before = this.wayBack.at(-1) ?? parent;
     return this.side === 'Menu' ? before : VeltoParentSplitPanel.getInstance().wayBack(before, this.isFromMenu);
   }
 
@@ -335,8 +277,8 @@ export class WallToWallPanel extends Panel implements AppScreen {
     ]);
   }
 
-  tellHeaderBar(): void {
-    if (drawHeader && this.stage.shown === this)
-      drawHeader({ left: this.headerGrid.getWidget(2), title: this.title, right: this.headerGrid.getWidget(1) });
+  private tellHeaderBar(): void {
+    if (this.stage.shown === this)
+      drawHeaderBar({ left: this.headerGrid.getWidget(2), title: this.title, right: this.headerGrid.getWidget(1) });
   }
 }

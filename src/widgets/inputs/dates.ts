@@ -8,6 +8,7 @@ import {
   VeltoGlobal,
 } from '../../base/index.ts';
 import { h, Panel } from '../../kit/index.ts';
+import { DevicePicker } from './device-picker.ts';
 import { InputField, type FieldSettings } from './field.ts';
 import { bringsKeyboard } from './focus.ts';
 
@@ -17,9 +18,6 @@ export interface DateSettings extends FieldSettings {
   /** Minutes between the times that the device's picker offers; any other can be typed. */
   minuteStep?: number;
 }
-
-/** The device's own pickers, and how they write what was picked. */
-const pickers = { date: 'yyyy-MM-dd', 'datetime-local': "yyyy-MM-dd'T'HH:mm" };
 
 /** The date of the first pattern that the text fits. */
 function readFirst(text: string, patterns: string[]): Date | null {
@@ -38,7 +36,7 @@ const withSlashes = (text: string) => text.trim().replace(/[-./\s]+/g, '/');
 
 /** A date as text in the server's pattern: typed, pasted, or chosen in the device's own picker. */
 export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
-  private picker: HTMLInputElement | undefined;
+  private picker: DevicePicker | undefined;
   private earliest: Date | null = null;
 
   constructor(settings: DateSettings) {
@@ -47,10 +45,12 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     control.placeholder = ' ';
     control.autocomplete = 'off';
     if (settings.readOnly) return;
-    // On a phone the field itself opens the picker, and the keyboard stays away; a paste still arrives.
     if (bringsKeyboard()) {
+      // The picker lies over the field, so that the keyboard is not needed.
       control.inputMode = 'none';
-      control.addEventListener('click', this);
+      element.append(h('span', { class: 'uiCalenderIcon', 'aria-hidden': 'true' }), this.getPicker().element);
+      this.picker?.refresh();
+      return;
     }
     const button = document.createElement('button');
     button.type = 'button';
@@ -64,10 +64,6 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     const format = this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
     // Between day and year the suite means the month, in small letters too.
     return format.replace(/^dd-mm-/, 'dd-MM-');
-  }
-
-  private get pickerType(): keyof typeof pickers {
-    return /[HhKk]/.test(this.format) ? 'datetime-local' : 'date';
   }
 
   /** Null when the field holds none. */
@@ -85,6 +81,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   /** The first day that may be chosen. */
   set min(date: Date | null) {
     this.earliest = date;
+    this.picker?.refresh();
     this.error = this.faultOf();
   }
 
@@ -103,32 +100,34 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   override commit(): void {
     const { date, control } = this;
     if (date) control.value = formatDate(date, this.format);
+    this.picker?.refresh();
     super.commit();
+  }
+
+  protected override show(value: string): void {
+    super.show(value);
+    this.picker?.refresh();
+  }
+
+  /** It is made when it is first needed, because a form may have many dates. */
+  private getPicker(): DevicePicker {
+    const { control: box, format } = this;
+    const { label = 'date', minuteStep } = this.settings;
+    return (this.picker ??= new DevicePicker({
+      box,
+      format,
+      label,
+      minuteStep,
+      readDate: () => this.date,
+      readEarliest: () => this.earliest,
+    }));
   }
 
   openPicker(): void {
     if (this.readOnly) return;
-    if (!this.picker) {
-      const picker = h('input', { type: this.pickerType, class: 'devicePicker', tabindex: -1, 'aria-hidden': 'true' });
-      if (this.settings.minuteStep) picker.step = String(60 * this.settings.minuteStep);
-      picker.addEventListener('change', () => this.enter(picker.value && this.textOf(picker.value)));
-      this.element.append((this.picker = picker));
-    }
-    const { picker, date, earliest } = this;
-    const isoPattern = pickers[this.pickerType];
-    picker.value = date ? formatDate(date, isoPattern) : '';
-    picker.min = earliest ? formatDate(earliest, isoPattern) : '';
-    // One that has just been made would open in the corner of the window, if nobody had measured it.
-    picker.getBoundingClientRect();
-    try {
-      picker.showPicker();
-    } catch {
-      // The device opens it for a fresh press only; the next one will do.
-    }
-  }
-
-  private textOf(isoDate: string): string {
-    return formatDate(parseDate(isoDate, pickers[this.pickerType]), this.format);
+    const picker = this.getPicker();
+    if (!picker.element.isConnected) this.element.append(picker.element);
+    picker.open();
   }
 }
 
@@ -145,8 +144,8 @@ export class VeltoDateRangePicker extends Panel {
     this.to.min = this.from.date;
     this.from.control.addEventListener('change', ({ isTrusted }) => {
       this.to.min = this.from.date;
-      // After a pick the second date comes next; who types has a way of his own.
-      if (!isTrusted && this.from.date) this.to.control.focus();
+      // After a choice with the mouse the second date comes next. Whoever types or touches goes there himself.
+      if (!isTrusted && this.from.date && !bringsKeyboard()) this.to.control.focus();
     });
   }
 

@@ -12,6 +12,14 @@ export interface FieldHost {
   itemChange(fieldName: string, rowId: string): Promise<void>;
   /** A record was chosen for the field. */
   recordPicked?(fieldId: string, record: PophelpRow): void;
+  /** Something is wrong with a field that the user has left. */
+  setFault?(fieldId: string, message: string): void;
+  /**
+   * The user has left a field whose text may stand for a record. `find` puts the record's value in its place, and
+   * resolves to false when the text is no value; otherwise the item change follows. The form is not left before that.
+   * Without this method a typed text counts as it is.
+   */
+  findRecord?(fieldName: string, rowId: string, find: (signal: AbortSignal) => Promise<boolean>): void;
 }
 
 export interface FieldSettings {

@@ -95,17 +95,18 @@ export class VeltoCustomCell {
     table.addEventListener('focusin', ({ target }) => this.onFocusIn(target));
     table.addEventListener('click', ({ target }) => {
       const cell = (target as Element).closest<HTMLElement>('td, [role=gridcell]');
-      if (cell && cell !== this.edited?.cell) void this.onClick(cell);
+      if (cell && cell !== this.edited?.cell) void this.onClick(cell, true);
     });
     table.addEventListener('keydown', (event) => this.onKey(event));
     table.addEventListener('focusout', ({ relatedTarget }) => this.onFocusOut(relatedTarget as Element | null));
   }
 
-  private async onClick(cell: HTMLElement): Promise<void> {
+  private async onClick(cell: HTMLElement, isPressed = false): Promise<void> {
     const started = await this.startEdit(cell);
     if (!started && !this.edited) this.goTo(cell);
     const input = this.edited?.input;
-    if (started && input instanceof VeltoDateBox) input.openPicker();
+    // By keys, a date is typed.
+    if (started && isPressed && input instanceof VeltoDateBox) input.element.querySelector('button')?.click();
   }
 
   /** When Tab reaches the table, the focus goes to the cell that had it last. */

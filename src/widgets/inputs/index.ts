@@ -1,6 +1,7 @@
 export * from './answer-options.ts';
 export * from './custom-widget-panel.ts';
 export * from './dates.ts';
+export * from './device-picker.ts';
 export { EntryPopup } from './entry-popup.ts';
 export * from './field.ts';
 export * from './focus.ts';

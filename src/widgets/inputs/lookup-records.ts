@@ -37,13 +37,26 @@ export function tellingColumns({ rows, defaultCol, thumbImageCol }: PophelpAnswe
 export const valueOfRow = (row: PophelpRow, { defaultCol }: Pick<PophelpAnswer, 'defaultCol'>): string =>
   Object.values(row)[defaultCol - 1] ?? '';
 
-/** Keeps the items whose text contains every typed word. */
-export function matching<T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] {
+/** Keeps the items whose text contains every typed word. `textOf` gives it in small letters. */
+function containing<T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] {
   const words = typed.toLowerCase().split(/\s+/);
   return items.filter((item) => {
-    const text = textOf(item).toLowerCase();
+    const text = textOf(item);
     return words.every((word) => text.includes(word));
   });
+}
+export const matching = <T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] =>
+  containing(items, typed, (item) => textOf(item).toLowerCase());
+
+/** What records are searched by, in small letters. A long list would take long to be written anew for each key. */
+const searchTexts = new WeakMap<PophelpRow, { columns: string; text: string }>();
+
+function searchTextOf(row: PophelpRow, columns: TellingColumns, key: string): string {
+  const known = searchTexts.get(row);
+  if (known?.columns === key) return known.text;
+  const text = `\n${columns.map((column) => row[column]).join('\n')}`.toLowerCase();
+  searchTexts.set(row, { columns: key, text });
+  return text;
 }
 
 /** The records that show what was typed: first those that begin with it, then those with a word that does. */
@@ -54,10 +67,11 @@ export function matchingRows(
 ): readonly PophelpRow[] {
   const wanted = typed.trim().toLowerCase();
   if (!wanted) return rows;
-  const textOf = (row: PophelpRow) => columns.map((column) => row[column]).join('\n');
+  const key = columns.join();
+  const textOf = (row: PophelpRow) => searchTextOf(row, columns, key);
   const ranks: PophelpRow[][] = [[], [], []];
-  for (const row of matching(rows, wanted, textOf)) {
-    const text = `\n${textOf(row).toLowerCase()}`;
+  for (const row of containing(rows, wanted, textOf)) {
+    const text = textOf(row);
     ranks[text.includes(`\n${wanted}`) ? 0 : text.includes(` ${wanted}`) ? 1 : 2]!.push(row);
   }
   return ranks.flat();

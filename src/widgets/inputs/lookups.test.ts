@@ -5,7 +5,7 @@ import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { parseXml } from '../../base/index.ts';
 import { PophelpMetadata } from '../../contract/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
+import { removeCopies, userCopy } from '../../storage/index.ts';
 import {
   autoSearchPath,
   bindFilter,
@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   field?.dispose();
-  for (const key of await VeltoStorage.getKeys()) await VeltoStorage.removeItem(key);
+  await removeCopies();
 });
 
 function show(more: Partial<LookupSettings>, host = new FieldValues()) {
@@ -90,7 +90,44 @@ describe('a lookup that the server answers', () => {
     const { box, field } = show({ query });
     await userEvent.type(box, 'a');
     await vi.waitFor(() => expect(field.element.textContent).toContain('The list cannot be reached now'));
-    expect(await VeltoStorage.getItem('customers a')).toBe('');
+    expect(await userCopy('customers a').read()).toBe('');
+  });
+});
+
+describe('a text that is typed and left', () => {
+  const leave = async (typed: string) => {
+    const finding: Promise<boolean>[] = [];
+    const host = Object.assign(new FieldValues(), {
+      findRecord: (_: string, __: string, find: (signal: AbortSignal) => Promise<boolean>) =>
+        void finding.push(find(new AbortController().signal)),
+    });
+    const { box, field } = show({ query }, host);
+    await userEvent.type(box, typed);
+    await userEvent.tab();
+    return { isValue: await finding[0], value: host.get('Detail1.1.cust_code'), told: field.fault };
+  };
+
+  test.each([
+    ['a code in other letters', 'c1004', 'C1004', ''],
+    ['a name', 'albion stores', 'C1001', ''],
+    ['a part that one record has', 'albi', 'C1001', ''],
+    ['a part that several have', 'market', 'market', 'Several records match "market". Please choose from the list.'],
+    ['nothing known', 'xyz', 'xyz', 'No record matches "xyz". Please choose from the list.'],
+  ])('stands for a record: %s', async (_, typed, value, told) => {
+    expect(await leave(typed)).toEqual({ isValue: !told, value, told });
+  });
+
+  test('stands for the record with just this code, where longer ones begin with it', async () => {
+    const { company } = suite;
+    const [first] = recordsOf(company, 'customer');
+    company.records.set('customer', [...recordsOf(company, 'customer'), structuredClone(first!)]);
+    headOf(recordsOf(company, 'customer').at(-1)!).cust_code = 'C100';
+    expect(await leave('c100')).toMatchObject({ value: 'C100', told: '' });
+  });
+
+  test('counts as it is without a network', async () => {
+    suite.network = false;
+    expect(await leave('C1004')).toEqual({ isValue: true, value: 'C1004', told: '' });
   });
 });
 

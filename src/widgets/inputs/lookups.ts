@@ -8,10 +8,17 @@ import {
   messageOf,
   VeltoGlobal,
 } from '../../base/index.ts';
-import { readPophelpAnswer, type PophelpAnswer, type PophelpMetadata, type PophelpRow } from '../../contract/index.ts';
+import {
+  plainPophelpAnswer,
+  readPophelpAnswer,
+  type PophelpAnswer,
+  type PophelpMetadata,
+  type PophelpRow,
+} from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
-import { VeltoStorage } from '../../storage/index.ts';
-import { matchingRows, tellingColumns, type TellingColumns } from './lookup-records.ts';
+import { userCopy } from '../../storage/index.ts';
+import { readLookupModel } from './lookup-model.ts';
+import { matchingRows, tellingColumns, valueOfRow, type TellingColumns } from './lookup-records.ts';
 
 /** A field's lookup as the server is asked for it. */
 export interface PophelpRequest {
@@ -68,7 +75,7 @@ async function fetchList(
   };
   const text = await askSuite({ servlet, parameters, method: 'POST', isRepeatable: true, quiet });
   const answer = readPophelpAnswer(text);
-  await VeltoStorage.keepCopy(storageKey, text);
+  await userCopy(storageKey).keep(text);
   return answer;
 }
 
@@ -86,7 +93,7 @@ export async function getMVPopUpXmlString(
   const caller = isHostedEditor ? undefined : 'GWT_WIZARD_EDITOR';
   const more = { EDITOR_ID: editorId, CALL_FROM: caller, SQL_INPUT: sqlInput, OBJ_TYPE: objType };
   const ask = (quiet?: boolean) => fetchList('RIAWizardHandlerServlet', request, more, storageKey, quiet);
-  const kept = checkNull(await VeltoStorage.getItem(storageKey));
+  const kept = checkNull(await userCopy(storageKey).read());
   if (!kept) return ask();
   ask(true).then(renewed, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));
   return readPophelpAnswer(kept);
@@ -100,8 +107,11 @@ export const getReportPophelp = (request: PophelpRequest, storageKey: string): P
  * A lookup's filter, `cust_type == :order_type: && sites.indexOf(:site:) > -1` for instance: names are columns of the
  * record, names between colons are fields of the form. A field's value is data, whatever stands in it.
  */
-export function bindFilter(expression: string, valueOfField: (field: string) => string): (row: PophelpRow) => boolean {
-  const form$: Record<string, string> = {};
+export function bindFilter(
+  expression: string,
+  valueOfField: (field: string) => string,
+  form$: Record<string, string> = {},
+): (row: PophelpRow) => boolean {
   const text = expression.replace(/(['"]?):(\w+):\1/g, (_, _quote, field: string) => {
     form$[field] = valueOfField(field).trim();
     return `form$.${field}`;
@@ -119,29 +129,37 @@ export interface LookupQuery {
   sourceMode?: string;
 }
 
-export interface PophelpSuggestion {
-  record: PophelpRow;
+/** Records to choose from, and how their look-up shows them. */
+export interface PophelpSuggestions {
+  records: readonly PophelpRow[];
   answer: PophelpAnswer;
   columns: TellingColumns;
 }
 
 /** Searches the shown columns. `knowsMore`: when none matches, trust the server, which may search hidden ones. */
-export function suggestionsOf(answer: PophelpAnswer, typed: string, knowsMore = false): PophelpSuggestion[] {
+export function suggestionsOf(answer: PophelpAnswer, typed: string, knowsMore = false): PophelpSuggestions {
   const columns = tellingColumns(answer);
   const found = matchingRows(answer.rows, typed, columns);
-  const records = knowsMore && !found.length ? answer.rows : found;
-  return records.map((record) => ({ record, answer, columns }));
+  return { records: knowsMore && !found.length ? answer.rows : found, answer, columns };
 }
 
-const readDataModel = async (name: string) => (await import('../../offline/index.ts')).getDataModelData(name);
+/** The records that a typed text may mean: by its code, else by a name, else all that hold it. */
+export function recordsMeant({ answer, columns, records }: PophelpSuggestions, typed: string): readonly PophelpRow[] {
+  const isTyped = (text = '') => equalsIgnoreCase(text.trim(), typed.trim());
+  const byCode = records.filter((record) => isTyped(valueOfRow(record, answer)));
+  if (byCode.length) return byCode;
+  const byName = records.filter((record) => columns.some((name) => isTyped(record[name])));
+  return byName.length ? byName : records;
+}
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Finds the records for what the user types: in a data model of the device, in kept answers, or on the server. */
 export class PophelpSuggestOracle {
   /** Results by search, kept while the form is open. */
-  private readonly found = new Map<string, PophelpSuggestion[]>();
-  private model: PophelpAnswer | undefined;
+  private readonly found = new Map<string, PophelpSuggestions>();
+  /** The records that the filter has left, as long as it asks for the same values of the form. */
+  private filtered: { model: PophelpAnswer; values: string; answer: PophelpAnswer } | undefined;
 
   constructor(
     private readonly definition?: PophelpMetadata,
@@ -151,38 +169,51 @@ export class PophelpSuggestOracle {
 
   /** The records of the field's data model that pass its filter; null for a lookup that the server answers. */
   async readModel(): Promise<PophelpAnswer | null> {
-    const { dataModelName = '', filterExpr = '' } = this.definition ?? {};
-    if (!dataModelName) return null;
-    this.model ??= readPophelpAnswer(await readDataModel(dataModelName), this.definition);
-    if (!filterExpr) return this.model;
-    return { ...this.model, rows: this.model.rows.filter(bindFilter(filterExpr, this.valueOfField)) };
+    const { definition } = this;
+    if (!definition?.dataModelName) return null;
+    const model = await readLookupModel(definition);
+    if (!definition.filterExpr) return model;
+    const form$: Record<string, string> = {};
+    const keeps = bindFilter(definition.filterExpr, this.valueOfField, form$);
+    const values = JSON.stringify(form$);
+    if (this.filtered?.model !== model || this.filtered.values !== values)
+      this.filtered = { model, values, answer: { ...model, rows: model.rows.filter(keeps) } };
+    return this.filtered.answer;
   }
 
-  /** The signal tells that the text is no longer wanted; then nothing is asked. */
+  /**
+   * The signal tells that the text is no longer wanted; then nothing is asked. While the user types, a pause comes
+   * before the question.
+   */
   async requestSuggestions(
     typed: string,
     query: LookupQuery | null,
     signal: AbortSignal,
-  ): Promise<PophelpSuggestion[]> {
+    isTyping = true,
+  ): Promise<PophelpSuggestions> {
     const model = await this.readModel();
     if (model) return suggestionsOf(model, typed);
-    if (!query) return [];
+    if (!query) return suggestionsOf({ ...plainPophelpAnswer, rows: [] }, '');
     const searchKey = searchKeyOf(query.path, typed);
-    const found = this.found.get(searchKey) ?? (await this.find(query, typed, signal));
+    const found = this.found.get(searchKey) ?? (await this.find(query, typed, signal, isTyping));
     this.found.set(searchKey, found);
     return found;
   }
 
-  private async find(query: LookupQuery, typed: string, signal: AbortSignal): Promise<PophelpSuggestion[]> {
+  private async find(
+    query: LookupQuery,
+    typed: string,
+    signal: AbortSignal,
+    isTyping: boolean,
+  ): Promise<PophelpSuggestions> {
     const { path, storageKey, sourceMode } = query;
-    const kept = equalsIgnoreCase(checkNull(sourceMode), 'S') ? '' : checkNull(await VeltoStorage.getItem(storageKey));
+    const kept = equalsIgnoreCase(checkNull(sourceMode), 'S') ? '' : checkNull(await userCopy(storageKey).read());
     if (kept) return suggestionsOf(readPophelpAnswer(kept, this.definition), typed);
-    // Wait for further letters before asking the server.
-    await pause(250);
+    if (isTyping) await pause(250);
     signal.throwIfAborted();
     const text = await askSuite({ servlet: path, quiet: true, signal });
     const answer = readPophelpAnswer(text, this.definition);
-    await VeltoStorage.keepCopy(storageKey, text);
+    await userCopy(storageKey).keep(text);
     return suggestionsOf(answer, typed, true);
   }
 

@@ -59,8 +59,32 @@ describe('a sequence of scans', () => {
     ]);
   });
 
+  test('leaves out the whole of a round in which something is not found, and no more', async () => {
+    const input = (scan = new ScanInput(`<SCAN>${lookup}<INPUT field="lot"/></SCAN>`, 'entry', true));
+    document.body.append(input.element);
+    const rounds: unknown[] = [];
+    input.events.on('complete', (round) => rounds.push(round.map(([, value]) => value).join()));
+    suite.try('delay', { milliseconds: 50, times: 9 });
+    await userEvent.type(
+      input.element.querySelector('input')!,
+      'I2001{Enter}L1{Enter}I9{Enter}L2{Enter}I2003{Enter}L3{Enter}',
+    );
+    await vi.waitFor(() => expect(rounds).toEqual(['Rice, long grain,L1', 'Wheat flour,L3']));
+    expect(input.element.textContent).toContain('I9 was not found.');
+  });
+
+  test('takes a weight that is typed while the machine has none', async () => {
+    const { complete, input, scans } = start('<INPUT field="machine" kind="weigh"/>');
+    await scans('M3{Enter}');
+    const weight = await vi.waitFor(
+      () => input.element.querySelector('.scanWeighing input:enabled') ?? expect.fail('no weight can be typed'),
+    );
+    await userEvent.type(weight, '2,5{Enter}');
+    await vi.waitFor(() => expect(complete.mock.calls[0]?.[0]).toContainEqual(['WEIGHT', '2.5']));
+  });
+
   test.each([
-    ['nothing is found', () => {}, 'Nothing found for I9'],
+    ['nothing is found', () => {}, 'I9 was not found.'],
     ['the server fails', () => suite.try('status500'), 'I9 could not be looked up. The server has not answered'],
     ['the server refuses', () => suite.try('errors'), 'I9 could not be looked up. The server refused this.'],
   ])('stays where it is when %s', async (_, prepare, told) => {
@@ -99,7 +123,11 @@ describe('a sequence of scans', () => {
     await scans('M2{Enter}');
     await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith('TELNETMESSAGE: the line is dead'));
     await scans('M3{Enter}');
-    await vi.waitFor(() => expect(input.element.textContent).toContain('Weighing in Progress...'));
+    await vi.waitFor(() =>
+      expect(input.element.querySelector<HTMLInputElement>('.scanWeighing input')?.placeholder).toBe(
+        'Weighing in Progress...',
+      ),
+    );
     await scans('M1{Enter}');
     await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce(), 2000);
     expect(complete.mock.calls[0]![0]).toEqual([
@@ -107,7 +135,7 @@ describe('a sequence of scans', () => {
       ['NET', '12.350'],
       ['UNIT', 'kg'],
     ]);
-    expect(input.element.querySelector('output')!.value).toBe('12.350');
+    expect(input.element.querySelector<HTMLInputElement>('.scanWeighing input')!.value).toBe('12.350');
   });
 
   test.each([

@@ -2,6 +2,7 @@ import { Events, messageOf, plainAlert } from '../../base/index.ts';
 import { readScanMetadata, type ScanLookup, type ScanMetadata, type ScanStep } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite } from '../../net/index.ts';
+import { bringsKeyboard } from './focus.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 import { WeighingScale } from './weighing.ts';
 
@@ -32,36 +33,68 @@ function readMetadata(text: string): ScanMetadata {
   }
 }
 
-/** Takes the values of a form's scan inputs, one after the other. */
+/** One pass through the inputs. */
+interface Round {
+  values: Map<string, string>;
+  /** Look-ups that still run or have ended, by input: false where nothing was found. */
+  lookups: Map<string, Promise<boolean>>;
+}
+
+/** A scan that was not taken. */
+export interface RefusedScan {
+  text: string;
+  reason: string;
+}
+
+/**
+ * Takes the values of a form's scan inputs, one after the other. It never waits for the server: a scan belongs to the
+ * input that is at hand when it comes.
+ */
 export class ScanInput extends Widget {
-  /** Tells all names and values once the last input is done. */
-  readonly events = new Events<{ complete: [name: string, value: string][] }>();
+  readonly events = new Events<{
+    /** All names and values of a round. */
+    complete: [name: string, value: string][];
+    /** The last input of a round is done; its look-ups may still run. Null for a round that was refused. */
+    round: Promise<[name: string, value: string][] | null>;
+  }>();
   private readonly steps: ScanStep[];
   private readonly conditions: ScanMetadata['conditions'];
   private readonly mapping: readonly string[];
-  private readonly values = new Map<string, string>();
+  private round: Round = { values: new Map(), lookups: new Map() };
   /** -1 when the sequence has finished. */
   private index = 0;
   private readonly name = h('span', { 'aria-live': 'polite' });
   private readonly box = h('input', { class: 'scanboxinput', autocomplete: 'off', autocapitalize: 'off' });
-  private readonly note = h('p', { class: 'scanNote', role: 'alert' });
+  private readonly state = h('p', { class: 'scanState', role: 'status' });
+  private readonly refusals = h('div', { role: 'alert' });
+  private readonly refused = h('div', { class: 'scanNote', hidden: true }, this.refusals);
   private readonly scale = new WeighingScale();
-  /** Scans that come while the server is asked wait for their turn. */
+  /** Scans that come while a machine is asked wait for their turn. */
   private work = Promise.resolve();
+  private completing = Promise.resolve();
 
-  /** Takes the scan metadata of the form. */
+  /** Takes the scan metadata of the form. With `repeats`, the next round begins as soon as one is done. */
   constructor(
     metadata: string,
     private readonly mode: ScanStep['mode'] = 'entry',
+    private readonly repeats = false,
   ) {
     super(h('div', { class: 'scanInput' }));
     const { steps, conditions, mapping } = readMetadata(metadata);
     this.mapping = mapping;
     this.steps = steps.filter((step) => step.mode === mode);
     this.conditions = conditions;
-    this.element.append(h('label', { class: 'scanLabel' }, this.name, this.box), this.note, this.scale.element);
+    const clear = () => {
+      this.refusals.replaceChildren();
+      this.refused.hidden = true;
+      this.focus();
+    };
+    this.refused.append(h('button', { type: 'button', class: 'chip', onclick: clear }, 'Clear'));
+    const label = h('label', { class: 'scanLabel' }, this.name, this.box);
+    this.element.append(label, this.state, this.refused, this.scale.element);
     this.box.addEventListener('input', () => this.refuseOtherThanYesOrNo());
     this.box.addEventListener('keydown', (event) => this.onKey(event));
+    this.box.addEventListener('pointerdown', () => this.bringKeyboard());
     this.onDispose(() => this.scale.dispose());
     this.refresh();
   }
@@ -72,22 +105,44 @@ export class ScanInput extends Widget {
 
   /** Begins again with the first input. */
   reset(): void {
-    this.values.clear();
     this.scale.clear();
-    this.index = 0;
-    this.refresh();
+    this.begin();
     this.focus();
   }
 
-  /** A scanner types where the focus is. */
+  private begin(): void {
+    this.round = { values: new Map(), lookups: new Map() };
+    this.index = 0;
+    this.refresh();
+  }
+
+  /** A scanner types where the focus is. On a phone, the keyboard stays away until the box is tapped. */
   focus(): void {
-    this.box.focus();
+    if (bringsKeyboard()) this.box.inputMode = 'none';
+    this.box.focus({ preventScroll: true });
+  }
+
+  private bringKeyboard(): void {
+    if (this.box.inputMode !== 'none') return;
+    this.box.inputMode = 'text';
+    // The tap gives it back, now with a keyboard.
+    this.box.blur();
+  }
+
+  /** Tells how many rounds the form has not taken in yet. */
+  showWaiting(count: number): void {
+    this.state.textContent = count ? `${count} waiting` : '';
+  }
+
+  /** Tells of a scan that was not taken, until the user clears it. A message in front would take the next scan. */
+  showRefused({ text, reason }: RefusedScan): void {
+    this.refusals.prepend(h('p', {}, h('b', {}, text), ` ${reason}`));
+    this.refused.hidden = false;
   }
 
   protected refresh(): void {
     this.name.textContent = this.current?.label ?? '';
     this.box.disabled = !this.current;
-    this.note.textContent = '';
   }
 
   private refuseOtherThanYesOrNo(): void {
@@ -99,7 +154,7 @@ export class ScanInput extends Widget {
     if (!endsScan(event)) return;
     event.preventDefault();
     const text = this.box.value.trim();
-    // The next scan is typed into an empty box, also while this one is looked up.
+    // The next scan is typed into an empty box.
     this.box.value = '';
     this.scale.stopWaiting();
     for (const part of this.readMapped(text))
@@ -118,51 +173,75 @@ export class ScanInput extends Widget {
   }
 
   private async accept(text: string): Promise<void> {
-    const step = this.current;
+    const { current: step, round } = this;
     if (!step || (!text && !step.optional)) return;
-    this.values.set(step.field, text);
+    // Until then the weight of the round before can be read.
+    if (!round.values.size) this.scale.clear();
+    round.values.set(step.field, text);
     if (step.kind === 'weigh' && !(await this.scale.readFromMachine(text))) return;
-    if (step.kind === 'lookup' && !(await this.lookUp(step.lookup, text))) return;
-    this.nextScanInput();
+    this.nextScanInput(text);
+    if (step.kind === 'lookup') round.lookups.set(step.field, this.lookUp(round, step, text));
+    if (this.index < 0) this.finish(round);
   }
 
-  private async lookUp(lookup: ScanLookup, scanned: string): Promise<boolean> {
+  private async lookUp(round: Round, step: ScanStep, scanned: string): Promise<boolean> {
+    const { returnColumn } = step.lookup;
+    let reason: string;
     try {
-      const found = await this.executeLookupScanInput(lookup);
-      if (found) this.values.set(lookup.returnColumn, found);
-      else this.note.textContent = `Nothing found for ${scanned}`;
-      return Boolean(found);
+      const found = await this.executeLookupScanInput(step.lookup, round.values.get(returnColumn) ?? '');
+      if (found) {
+        round.values.set(returnColumn, found);
+        return true;
+      }
+      reason = 'was not found.';
     } catch (error) {
-      // A message in front would take what is scanned next.
-      this.note.textContent = `${scanned} could not be looked up. ${messageOf(error)}`;
-      return false;
+      reason = `could not be looked up. ${messageOf(error)}`;
     }
+    this.showRefused({ text: scanned, reason });
+    // Where the round is not over, its input is scanned once more.
+    if (round === this.round) {
+      this.index = this.steps.indexOf(step);
+      this.refresh();
+    }
+    return false;
   }
 
   /** What the server has for the scanned value; empty when it has nothing. */
-  private executeLookupScanInput({ table, field, returnField, returnColumn }: ScanLookup): Promise<string> {
-    const value = this.values.get(returnColumn) ?? '';
+  private executeLookupScanInput(lookup: ScanLookup, value: string): Promise<string> {
+    const { table, field, returnField, returnColumn } = lookup;
     const parameters = { TABLE: table, FIELD: field, RETFIELD: returnField, RET_COL: returnColumn, VALUE: value };
     // Whoever scans on is not to be held up.
     return askSuite({ servlet: 'ScanLookupServlet', parameters, method: 'POST', isRepeatable: true, quiet: true });
   }
 
   /** Moves on, to the input that the conditions of this one name where there are any. */
-  private nextScanInput(): void {
+  private nextScanInput(scanned: string): void {
     const { field = '' } = this.current ?? {};
     const named = this.conditions
       .filter((condition) => condition.field === field)
-      .map(({ condition }) => evalCondition(this.values.get(field) ?? '', condition))
+      .map(({ condition }) => evalCondition(scanned, condition))
       .filter((index) => index > 0);
     do this.index++;
     while (this.current && named.some((index) => index !== this.index));
     if (!this.current) this.index = -1;
     this.refresh();
-    if (this.index < 0) this.events.emit('complete', this.createNewWeighEvent());
   }
 
-  private createNewWeighEvent(): [string, string][] {
-    return [...this.values, ...this.scale.data];
+  private finish(round: Round): void {
+    const weighed = [...this.scale.data];
+    const ready = Promise.all(round.lookups.values()).then((found) =>
+      found.every(Boolean) ? this.createNewWeighEvent(round, weighed) : null,
+    );
+    this.events.emit('round', ready);
+    this.completing = this.completing.then(async () => {
+      const scanned = await ready;
+      if (scanned) this.events.emit('complete', scanned);
+    });
+    if (this.repeats) this.begin();
+  }
+
+  private createNewWeighEvent(round: Round, weighed: [string, string][]): [string, string][] {
+    return [...round.values, ...weighed];
   }
 }
 

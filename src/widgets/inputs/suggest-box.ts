@@ -11,6 +11,8 @@ export interface SuggestSource<T> {
   minLength?: number;
   /** Enter picks the option when only one is left, instead of keeping the typed text. */
   isOneMeant?: boolean;
+  /** Enter leads on at once, as Tab does; the form finds out which option a typed text means. */
+  leadsOn?: boolean;
   /** Shown when there are no options; with the empty text the list closes instead. */
   nothing?: string;
 }
@@ -161,17 +163,20 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
   }
 
   private onKey(event: KeyboardEvent): void {
+    // The shortcuts of the page.
+    if (event.ctrlKey || event.altKey || event.metaKey) return;
     const { items } = this.list;
     const { length } = items;
     const isOnly = this.source.isOneMeant && event.key === 'Enter' && length === 1;
     const option = items[isOnly ? 0 : this.active];
+    const leadsOn = event.key === 'Tab' || (event.key === 'Enter' && this.source.leadsOn);
     if (event.key === 'ArrowDown' && !this.isOpen) void this.suggest();
     else if (!this.isOpen) return;
+    else if (leadsOn) return option && this.pick(option);
     else if (event.key === 'ArrowDown') this.activate(Math.min(this.active + 1, length - 1));
     else if (event.key === 'ArrowUp') this.activate(Math.max(this.active - 1, -1));
     else if (event.key === 'Enter' && option) this.pick(option);
     else if (event.key === 'Escape') this.hide();
-    else if (event.key === 'Tab' && option) return this.pick(option);
     else return;
     event.preventDefault();
     event.stopPropagation();

@@ -3,24 +3,43 @@ import { readWeighingData, readWeighingSettings, type WeighingSettings } from '.
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../net/index.ts';
 import './inputs.css';
+import { cleanNumber } from './text.ts';
 
 const pauseBetweenReadings = 1000;
 
-/** Shows what a weighing machine reads. */
+/** Most decimals of a typed weight. */
+const decimals = 6;
+
+/** Shows what a weighing machine reads. While nothing has come to rest there, the user can type the weight. */
 export class WeighingScale extends Widget {
   /** The last reading: names and values, the weight first. */
   data: ReadonlyMap<string, string> = new Map();
-  private readonly weight = h('output');
+  private readonly weight = h('input', { class: 'scanboxinput', inputmode: 'decimal', autocomplete: 'off' });
+  private typed = '';
+  /** Ends the pause between two readings. */
+  private goOn = () => {};
   private reading = new AbortController();
   private isWaiting = false;
 
   constructor() {
     super(h('div', { class: 'scanWeighing' }));
     this.onDispose(() => this.reading.abort());
+    this.weight.addEventListener('change', () => this.take());
+    this.weight.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      this.take();
+    });
+  }
+
+  private take(): void {
+    this.typed = cleanNumber(this.weight.value, decimals);
+    if (this.typed) this.goOn();
   }
 
   clear(): void {
     this.reading.abort();
+    this.typed = '';
     this.isWaiting = false;
     this.data = new Map();
     this.weight.value = '';
@@ -42,7 +61,7 @@ export class WeighingScale extends Widget {
       const parameters = { ACTION: 'GET_WEIGH_METADATA', mc_code: code };
       const told = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true, signal });
       const settings = readWeighingSettings(told);
-      this.element.replaceChildren(h('span', {}, settings.label), this.weight);
+      this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weight));
       return await this.fetchWeighingData(settings, code, signal);
     } catch (error) {
       if (!signal.aborted) tellFailure(error, 'readFromMachine RequestException : ');
@@ -55,6 +74,7 @@ export class WeighingScale extends Widget {
     const { dataUrl, separator } = settings;
     const address = suiteAddress(dataUrl, { MC_CODE: code, RESPONSE_SEP: separator });
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
+    this.weight.disabled = true;
     for (;;) {
       // The machine is no part of the suite: it gets no session.
       const answer = await fetch(address, { method: 'POST', credentials: 'omit', headers, signal });
@@ -65,13 +85,23 @@ export class WeighingScale extends Widget {
       }
       this.isWaiting = text === '';
       if (text) {
+        this.weight.disabled = true;
         this.data = readWeighingData(text, separator);
         this.weight.value = [...this.data.values()][0] ?? '';
         return true;
       }
-      this.weight.value = 'Weighing in Progress...';
-      await new Promise((resolve) => setTimeout(resolve, pauseBetweenReadings));
+      this.weight.placeholder = 'Weighing in Progress...';
+      this.weight.disabled = false;
+      await new Promise<void>((resolve) => {
+        this.goOn = resolve;
+        setTimeout(resolve, pauseBetweenReadings);
+      });
       signal.throwIfAborted();
+      if (!this.typed) continue;
+      this.isWaiting = false;
+      this.weight.disabled = true;
+      this.data = readWeighingData(this.typed, '');
+      return true;
     }
   }
 }

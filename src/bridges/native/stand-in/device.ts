@@ -5,8 +5,8 @@ import type { StandInServices } from './index.ts';
  * `position=LATITUDE,LONGITUDE` or `position=off|denied|unavailable|timeout`,
  * `paired=[{"deviceName":"Van 3","status":"connected","deviceType":"Tab"}]` for devices beside this one,
  * `barcode=TEXT`, `calls=[{"number":"+91 98…","cachedName":"Asha","date":1750000000000,"duration":65}]`,
- * `fingerprint=true|ShowPassword|UsePin|cancel` for a device that reads fingers, `platform=Android|iOS` for a phone or
- * tablet with its own system.
+ * `speech=TEXT` for what the user says, `fingerprint=true|ShowPassword|UsePin|cancel` for a device that reads fingers,
+ * `platform=Android|iOS` for a phone or tablet with its own system.
  */
 const trial = (name: string) => (import.meta.env.DEV ? new URLSearchParams(location.search).get(name) : null);
 
@@ -83,6 +83,12 @@ export const deviceServices: StandInServices = {
     updateToggleValue: () => '',
   },
   CsZBar: { scan: () => trial('barcode') ?? Promise.reject(new Error('no camera')) },
+  SpeechRecognition: {
+    isRecognitionAvailable: () => trial('speech') !== null,
+    /** As long as a short sentence takes. */
+    startListening: () => new Promise((heard) => setTimeout(heard, 1500, [trial('speech') ?? ''])),
+    stopListening: () => '',
+  },
   CallLog: { getCallLog: () => JSON.parse(trial('calls') ?? '[]') as unknown },
   AppVersion: { getAppName: () => 'Velto', getVersionNumber: () => '1.0.0' },
   GpsTracking: {

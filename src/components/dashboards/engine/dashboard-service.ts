@@ -13,7 +13,7 @@ import {
   type SourceCallback,
 } from '../../../contract/index.ts';
 import { DataModelService, loadingValue } from '../../core/data-models.ts';
-import { page, userName } from '../../core/page.ts';
+import { applDateFormat, page, userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
 import { currentOf, filterStringOf, scopeOf, suitingRows } from './filters.ts';
@@ -45,8 +45,7 @@ export class DashboardService {
 
   /** The application's date format, as the page tells it. */
   get dateFormat(): string {
-    const { veltonavigator } = window as { veltonavigator?: { applDateFormat: string } };
-    return (veltonavigator?.applDateFormat ?? localStorage.getItem('APPL_DATE_FORMAT')) || 'dd/MM/yyyy';
+    return applDateFormat();
   }
   getDefaultDate = getDefaultDate;
 

@@ -52,7 +52,12 @@ export class ExploreReportStore {
 
   getAllLayoutByObject(objName: string, refresh: boolean): Observable<LayoutsAnswer | ''> {
     const question = { servlet: pathOf(objName, 'layouts') };
-    return this.read(`RPTLAYOUT_${objName}${userName()}`, refresh, question, (answer) => answer);
+    return this.read(`RPTLAYOUT_${objName}${userName()}`, refresh, question, (answer) => {
+      // Another device may have changed a layout since its copy was made.
+      for (const { prefName, prefValue } of (answer as unknown as LayoutsAnswer).allLayoutPref?.MY_LAYOUT ?? [])
+        componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
+      return answer;
+    });
   }
 
   private streamOf(key: string): BehaviorSubject<unknown> {

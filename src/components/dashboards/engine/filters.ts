@@ -80,6 +80,10 @@ export interface DrillDown {
   _appliedFilters?: FilterDefinition[];
 }
 
+/** Rows have the name of a record beside its key: CUST_NAME beside CUST_CODE, ITEM_DESCR beside ITEM_CODE. */
+const nameIn = (row: DashboardRow, column: string): string | undefined =>
+  ['_NAME', '_DESCR'].map((end) => textIn(row, column.replace(/_CODE$/i, end))).find((name) => name) || undefined;
+
 /**
  * Filters of a tile that opens from a row of another one: what was applied there, else the row's value, else the
  * default. `isChanged` says whether something applied differs from what the tile had before.
@@ -104,7 +108,8 @@ export function filtersFrom(
       text && !isDateExpression(text)
         ? text
         : defaultOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
-    return { ...filter, changedValue, changedText: above && text === applied ? above.changedText : undefined };
+    const name = filter.pophelp && text && text === tapped ? nameIn(rowData, filter.col_name) : undefined;
+    return { ...filter, changedValue, changedText: above && text === applied ? above.changedText : name };
   });
   return { filters: filled, isChanged };
 }

@@ -6,6 +6,7 @@ import {
   type DashboardLink,
   type DashboardRow,
 } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import { page } from '../../core/page.ts';
 import { textIn } from './rows.ts';
@@ -13,6 +14,7 @@ import { textIn } from './rows.ts';
 /** The place in an overlay where the target of a link is opened. */
 @Component({
   selector: 'qv-link-target',
+  imports: [MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host,
@@ -23,7 +25,7 @@ import { textIn } from './rows.ts';
   `,
   template: `
     <div class="popup-overlay-containt" [id]="id()">
-      <div class="qv-message" role="status" aria-label="Loading"><span class="qv-loader"></span></div>
+      <qv-message [loading]="true" />
     </div>
   `,
 })

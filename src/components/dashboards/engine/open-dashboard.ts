@@ -28,6 +28,8 @@ export class OpenDashboard {
   });
   /** Each closes a tile that stands in the place of another one. The latest is the last. */
   readonly waysBack = new Set<() => void>();
+  /** Reports as the user has left them, by the ids of their tiles. */
+  readonly keptReports = new Map<string, unknown>();
 
   constructor(
     readonly name: string,

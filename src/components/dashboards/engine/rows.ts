@@ -18,3 +18,13 @@ export function columnIn(row: DashboardRow | undefined, name: string): string {
 export const valueIn = (row: DashboardRow, name: string): unknown => row[columnIn(row, name)];
 
 export const textIn = (row: DashboardRow, name: string): string => String(valueIn(row, name) ?? '');
+
+/** A figure as data sources write it: 1200, "1200" or "1,200". NaN for a text that is none. */
+export function readFigure(value: unknown): number {
+  if (typeof value === 'number') return value;
+  const text = String(value ?? '').trim();
+  return /\d/.test(text) && /^-?[\d,]*(\.\d*)?$/.test(text) ? Number(text.replaceAll(',', '')) : NaN;
+}
+
+/** What is no figure counts as 0. */
+export const numberIn = (row: DashboardRow, name: string): number => readFigure(valueIn(row, name)) || 0;

@@ -2,7 +2,7 @@ import { application } from '../../core/for-tests.ts';
 import type { Observable } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import { componentCopies } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { DataModelService } from '../../core/data-models.ts';
@@ -122,6 +122,24 @@ test('a layout is kept when the server has taken it, and goes when it is deleted
   await expect.poll(() => gone).toEqual([{}, '']);
 });
 
+test('the next user gets no layout of the one before', async () => {
+  const reports = (await application()).injector.get(ExploreReportStore);
+  await reports.saveExploreReport('sales', 'Mine', { rows: [1] });
+  suite.signIn('OMAR');
+  localStorage.userName = 'OMAR';
+  VeltoGlobal.getInstance().setSignedIn(true);
+  const report = listen(reports.getExploreReport('OMAR', 'sales', 'Mine'));
+  await expect.poll(() => report).toEqual([{}, '']);
+});
+
+test('filters leave the number of a data model as it is', async () => {
+  const dashboards = (await application()).injector.get(DashboardService);
+  const source = { type: 'datamodel', value: 'customer', callbackJSFunction: 'updateCacheDatamodel' };
+  const filter = { col_name: 'region', col_descr: 'Region', type: '1', changedValue: 'N' };
+  const { answer } = await dashboards.getData(source, [filter]);
+  expect([(answer.data as []).length, localStorage.customer_COUNT_MAYA]).toEqual([6, '24']);
+});
+
 test('only registered functions of the page hear of data', async () => {
   const dashboards = (await application()).injector.get(DashboardService);
   const stranger = vi.fn();
@@ -132,11 +150,13 @@ test('only registered functions of the page hear of data', async () => {
   expect(localStorage.customer_COUNT_MAYA).toBe('24');
 });
 
-test('copies go with the logout and with the site', () => {
-  componentCopies.put('a', '1');
-  expect(componentCopies.get('a')).toBe('1');
-  localStorage.siteCode = 'S002';
-  expect([componentCopies.get('a'), localStorage.getItem('a')]).toEqual([null, null]);
+test('copies go with the logout, with the site and with the user', () => {
+  for (const change of [{ siteCode: 'S002' }, { userName: 'OMAR' }]) {
+    componentCopies.put('a', '1');
+    expect(componentCopies.get('a')).toBe('1');
+    Object.assign(localStorage, change);
+    expect([componentCopies.get('a'), localStorage.getItem('a')]).toEqual([null, null]);
+  }
   componentCopies.put('b', '2');
   componentCopies.clear();
   expect(Object.keys(localStorage).sort()).toEqual(['siteCode', 'userName']);

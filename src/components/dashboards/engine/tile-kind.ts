@@ -33,6 +33,8 @@ export type TileData = TileDefinition & {
 export interface TileHost {
   /** Name of the dashboard in its metadata. */
   readonly dashboardName: string;
+  /** Here a tile keeps what outlives it while the dashboard is open, under its id: another filter makes a new tile. */
+  readonly keptReports: Map<string, unknown>;
   /** Room for the tile, in pixels. */
   readonly width: number;
   /** Height that the metadata asks for, in pixels. */

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import type { FilterDefinition, PluginConfig } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
 import { FilterScreenComponent } from './filter-screen.ts';
@@ -7,7 +8,7 @@ import { FilterScreenComponent } from './filter-screen.ts';
 /** The filters of a dashboard, for a screen of the app that shows them apart from it. */
 @Component({
   selector: 'qv-dashboard-filter',
-  imports: [FilterScreenComponent],
+  imports: [FilterScreenComponent, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host,
@@ -21,10 +22,7 @@ import { FilterScreenComponent } from './filter-screen.ts';
   template: `
     <div class="dashboard-filter">
       @if (dashboard().failure()) {
-        <div class="qv-message" role="alert">
-          {{ dashboard().failure() }}
-          <button type="button" (click)="dashboard().load()">Try again</button>
-        </div>
+        <qv-message [failure]="dashboard().failure()" (retry)="dashboard().load()" />
       } @else {
         <filter-screen
           [dashboard]="dashboard()"

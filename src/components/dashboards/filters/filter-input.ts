@@ -1,11 +1,8 @@
-import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
-import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
-import { mdiCalendar, mdiMagnify } from '@mdi/js';
-import { formatDate, parseDate } from '../../../base/index.ts';
+import { ChangeDetectionStrategy, Component, computed, input, output, viewChild } from '@angular/core';
+import { mdiMagnify } from '@mdi/js';
 import type { FilterDefinition } from '../../../contract/index.ts';
-import { dayFirstDates } from '../../core/date-adapter.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { CalendarHeaderComponent } from '../../kit/calendar-header.ts';
+import { QVDateInputComponent } from '../../kit/date-input.ts';
 import { QVMonthPickerComponent } from '../../kit/pickers.ts';
 import { QVCheckboxComponent, QVRadioButtonComponent } from '../../kit/selection.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
@@ -17,13 +14,12 @@ import { SitePickerComponent } from './site-picker.ts';
   selector: 'filter-input',
   imports: [
     IconComponent,
-    MatDatepickerModule,
     QVCheckboxComponent,
+    QVDateInputComponent,
     QVMonthPickerComponent,
     QVRadioButtonComponent,
     SitePickerComponent,
   ],
-  providers: [dayFirstDates],
   changeDetection: ChangeDetectionStrategy.OnPush,
   templateUrl: './filter-input.html',
   styleUrl: './filter-input.css',
@@ -36,8 +32,7 @@ export class FilterInputComponent {
   /** The filter with its new value. */
   readonly valueChange = output<FilterDefinition>();
 
-  protected readonly header = CalendarHeaderComponent;
-  protected readonly icons = { search: mdiMagnify, date: mdiCalendar };
+  protected readonly search = mdiMagnify;
   protected readonly form = computed(() => {
     const { type, pophelp } = this.filterInfo();
     const form = { 4: 'date', 5: 'month', 6: 'year', 8: 'sites' }[String(type)];
@@ -50,16 +45,9 @@ export class FilterInputComponent {
   protected readonly selectedVal = computed(() => valuesOf(this.filterInfo(), this.dateFormat()));
   protected readonly items = computed(() => this.filterInfo().values?.item ?? []);
   protected readonly isAllChosen = computed(() => this.selectedVal().length === this.items().length);
-  protected readonly date = computed(() => {
-    try {
-      return this.filterValue() ? parseDate(this.filterValue(), this.dateFormat()) : null;
-    } catch {
-      return null;
-    }
-  });
-
+  private readonly dateInput = viewChild(QVDateInputComponent);
   /** What was entered and is no date. */
-  readonly misread = signal('');
+  readonly misread = computed(() => this.dateInput()?.misread() ?? '');
 
   /** Chooses a value, or gives it up again. */
   changeMultipleValue(value: string): void {
@@ -72,12 +60,6 @@ export class FilterInputComponent {
   protected change(changedValue: string | string[], changedText?: string): void {
     this.valueChange.emit({ ...this.filterInfo(), changedValue, changedText });
   }
-  /** What is no date stays in the field, to be mended. */
-  protected changeDate({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
-    this.misread.set(value ? '' : (targetElement as HTMLInputElement).value.trim());
-    if (!this.misread()) this.change(value ? formatDate(value, this.dateFormat()) : '');
-  }
-
   protected async openPophelp(): Promise<void> {
     const { pophelp, col_descr: title } = this.filterInfo();
     const answer = await openLookup({

@@ -3,7 +3,8 @@ import { mdiMagnify } from '@mdi/js';
 import { VeltoConstants } from '../../../base/index.ts';
 import type { FilterDefinition } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { QVChipsComponent } from '../../kit/chips.ts';
+import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 
 type Scope = '1' | '2' | '3' | '4' | '5';
@@ -13,7 +14,7 @@ type LookupId = 11 | 51 | 52;
 /** Chooses sites: one by one, by what the user belongs to, or from one to another ("S001~S005"). */
 @Component({
   selector: 'site-picker',
-  imports: [IconComponent, QVChipsComponent],
+  imports: [IconComponent, QVAutosuggestComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host,
@@ -45,11 +46,17 @@ type LookupId = 11 | 51 | 52;
     </label>
     @if (selected() === '1') {
       <div class="qv-sites">
-        @if (sites().length) {
-          <qv-chips class="qv-chosen" label="Sites" [chips]="sites()" (removed)="emitValueChg(without($event))" />
-        } @else {
-          <span class="qv-chosen">All</span>
-        }
+        <qv-autosuggest
+          class="qv-chosen"
+          qvchipEnable
+          isPophelp
+          minlength="1"
+          [qvPlaceholder]="sites().length ? 'Sites' : 'All sites'"
+          [dataSource]="dataSource()"
+          [displayMetadata]="displayMetadata"
+          [chipData]="chips()"
+          (chipDataChange)="choose($event)"
+        />
         <button type="button" class="qv-icon-button" aria-label="Choose sites" (click)="openPophelp(11)">
           <qv-icon [path]="search" />
         </button>
@@ -98,6 +105,16 @@ export class SitePickerComponent {
     },
   });
   protected readonly sites = computed(() => (this.selected() === '1' ? this.value() : []));
+  protected readonly chips = computed(() =>
+    this.sites().map((value) => ({ value, displaySuggestText: value, displayChipText: value, image: '' })),
+  );
+  /** Suggestions have a site's name before its code, as in the look-up. */
+  protected readonly displayMetadata = { valueFields: 'Site_Code', chipMetadata: '<Site_Code>' };
+  private readonly field = computed(() => ({
+    object: this.filterInfo().pophelp?.obj_name ?? '',
+    field: this.filterInfo().pophelp?.field_name ?? 'SITE_CODE',
+  }));
+  protected readonly dataSource = computed(() => addressOfLookup(this.field().object, this.field().field));
   protected readonly range = computed(() => (this.selected() === '5' ? (this.value()[0] ?? '').split('~') : []));
 
   protected dropDownSelect(scope: Scope): void {
@@ -106,11 +123,9 @@ export class SitePickerComponent {
   }
 
   protected async openPophelp(id: LookupId): Promise<void> {
-    const { pophelp, col_descr: title } = this.filterInfo();
     const answer = await openLookup({
-      title,
-      object: pophelp?.obj_name ?? '',
-      field: pophelp?.field_name ?? 'SITE_CODE',
+      ...this.field(),
+      title: this.filterInfo().col_descr,
       several: id === 11,
       chosen: id === 11 ? this.sites() : [this.range()[id - 51] ?? ''],
     });
@@ -121,7 +136,9 @@ export class SitePickerComponent {
     this.emitValueChg([site, this.range()[52 - id] || site].sort().join('~'));
   }
 
-  protected without = (site: string): string[] => this.sites().filter((one) => one !== site);
+  protected choose(chips: SuggestItem[]): void {
+    this.emitValueChg(chips.map(({ value }) => value));
+  }
   protected emitValueChg(value: string | string[]): void {
     this.populateData.emit(value);
   }

@@ -4,6 +4,7 @@ import { ChangeDetectionStrategy, Component, computed, input, output, signal } f
 import { mdiCheck, mdiFilterVariant, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
 import type { DashboardLink, DashboardView } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
+import { MessageComponent } from '../../core/message.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { FilterScreenComponent } from '../filters/filter-screen.ts';
 import { LinksMenuComponent } from './links-menu.ts';
@@ -15,7 +16,7 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
 /** Subtitle of a dashboard, and the buttons for its filters, views, links and a refresh. */
 @Component({
   selector: 'dashboard-header',
-  imports: [A11yModule, FilterScreenComponent, IconComponent, LinksMenuComponent, OverlayModule],
+  imports: [A11yModule, FilterScreenComponent, IconComponent, LinksMenuComponent, MessageComponent, OverlayModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
@@ -163,9 +164,9 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
             @defer {
               <filter-screen class="filterOpt-panel" [dashboard]="dashboard()" (done)="closeOverlay()" />
             } @loading {
-              <div class="qv-message" role="status" aria-label="Loading"><span class="qv-loader"></span></div>
+              <qv-message [loading]="true" />
             } @error {
-              <p class="qv-message" role="alert">The filters could not be loaded. Please check the network.</p>
+              <qv-message failure="The filters could not be loaded. Please check the network." />
             }
           }
         </div>

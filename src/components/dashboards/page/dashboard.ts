@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import type { DashboardEvent, DashboardLink, DashboardRow, PluginConfig } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
 import { DashboardLinks } from '../engine/links.ts';
@@ -9,7 +10,7 @@ import { DashboardComponentComponent } from './tile.ts';
 /** A whole dashboard: header, and the tiles of the view that is chosen. */
 @Component({
   selector: 'qv-dashboard',
-  imports: [DashboardComponentComponent, DashboardHeaderComponent],
+  imports: [DashboardComponentComponent, DashboardHeaderComponent, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
@@ -34,10 +35,7 @@ import { DashboardComponentComponent } from './tile.ts';
   `,
   template: `
     @if (dashboard().failure()) {
-      <div class="qv-message" role="alert">
-        {{ dashboard().failure() }}
-        <button type="button" (click)="dashboard().load()">Try again</button>
-      </div>
+      <qv-message [failure]="dashboard().failure()" (retry)="dashboard().load()" />
     } @else if (dashboard().view(); as view) {
       <dashboard-header
         [dashboard]="dashboard()"
@@ -51,7 +49,7 @@ import { DashboardComponentComponent } from './tile.ts';
         }
       </div>
     } @else {
-      <div class="qv-message" role="status" aria-label="Loading"><span class="qv-loader"></span></div>
+      <qv-message [loading]="true" />
     }
   `,
 })
@@ -63,7 +61,8 @@ export class DashboardComponent implements PluginComponent {
   private readonly compData = computed(() => compDataOf(this.pluginMetadata()));
   protected readonly dashboard = computed(() => {
     const [name, targetId] = ['metadataname', 'target-id'].map((key) => String(this.pluginMetadata().get(key)));
-    return this.service.open(name!, targetId, (this.compData().feedData as DashboardRow | undefined) ?? null);
+    const row = (this.compData().feedData as DashboardRow | undefined) ?? {};
+    return this.service.open(name!, targetId, Object.keys(row).length ? row : null);
   });
   /** On a phone the screen around the dashboard shows the filters, as they need all of it. */
   protected readonly isFilterOutside = computed(() => this.compData().filterOutside === 'true');

@@ -1,14 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
 import { mdiDotsVertical, mdiLinkVariant } from '@mdi/js';
 import type { DashboardLink } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { pictureAddress } from '../../core/page.ts';
+import { PictureComponent } from '../../core/picture.ts';
 
 /** A button with the links of a tile, or of the whole dashboard. */
 @Component({
   selector: 'qv-links-menu',
-  imports: [IconComponent, MatMenuModule],
+  imports: [IconComponent, MatMenuModule, PictureComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     .actionIcons {
@@ -16,7 +16,6 @@ import { pictureAddress } from '../../core/page.ts';
       height: 24px;
       margin: 0;
       padding: 0;
-      object-fit: contain;
     }
     .qv-link-picture {
       display: inline-block;
@@ -34,10 +33,8 @@ import { pictureAddress } from '../../core/page.ts';
         <button mat-menu-item type="button" class="ang-db-Link" (click)="chosen = link">
           @if (hasPictures()) {
             <span class="qv-link-picture">
-              @if (broken().has(link)) {
-                <qv-icon [path]="fallback" />
-              } @else if (hasPicture(link)) {
-                <img class="actionIcons" alt="" [src]="getImgSrc(link)" (error)="markBroken(link)" />
+              @if (hasPicture(link)) {
+                <qv-picture class="actionIcons" [src]="getImgSrc(link)"><qv-icon [path]="fallback" /></qv-picture>
               }
             </span>
           }
@@ -53,7 +50,6 @@ export class LinksMenuComponent {
   protected chosen: DashboardLink | null = null;
   protected readonly more = mdiDotsVertical;
   protected readonly fallback = mdiLinkVariant;
-  protected readonly broken = signal<ReadonlySet<DashboardLink>>(new Set());
 
   protected readonly hasPicture = ({ FormNo }: DashboardLink): boolean => FormNo === '1';
   protected readonly hasPictures = computed(() => this.links().some(this.hasPicture));
@@ -66,9 +62,6 @@ export class LinksMenuComponent {
 
   /** A bare file name is a picture of the menus. */
   protected getImgSrc({ Image = '' }: DashboardLink): string {
-    return pictureAddress(Image.includes('/') ? Image : `/tarvex/images/menuImages/mob/${encodeURIComponent(Image)}`);
-  }
-  protected markBroken(link: DashboardLink): void {
-    this.broken.update((links) => new Set([...links, link]));
+    return Image.includes('/') ? Image : `/tarvex/images/menuImages/mob/${encodeURIComponent(Image)}`;
   }
 }

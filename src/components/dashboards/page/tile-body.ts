@@ -26,7 +26,7 @@ import { DashboardService } from '../engine/dashboard-service.ts';
 import { filterStringOf } from '../engine/filters.ts';
 import { DashboardLinks } from '../engine/links.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
-import { rowsOf, textIn } from '../engine/rows.ts';
+import { readFigure, rowsOf, textIn } from '../engine/rows.ts';
 import {
   TILE_KINDS,
   type CompositeDrillDownEvent,
@@ -52,6 +52,7 @@ function drawAlone({ changeDetectorRef }: ComponentRef<unknown>): void {
   selector: 'qv-tile-body',
   imports: [IconComponent, LinksMenuComponent, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { '[class.qv-tile-opened]': 'event()' },
   templateUrl: './tile-body.html',
   styleUrl: './tile-body.css',
 })
@@ -98,6 +99,14 @@ export class TileBodyComponent {
   private readonly kind = computed<TileKind | undefined>(() => {
     const { kind } = this.tile();
     return Object.hasOwn(this.tileKinds, kind) ? this.tileKinds[kind] : undefined;
+  });
+
+  /** What the tile that was opened by a tap is about. A figure says nothing of that. */
+  protected readonly tapped = computed(() => {
+    const event = this.event();
+    if (!event) return '';
+    const value = 'filtercolumn' in event ? textIn(event.rowData, event.filtercolumn) : String(event.value ?? '');
+    return Number.isNaN(readFigure(value)) ? value : '';
   });
 
   private readonly host: TileHost = this.createHost();
@@ -226,6 +235,9 @@ export class TileBodyComponent {
       get dashboardName() {
         return dashboard().name;
       },
+      get keptReports() {
+        return dashboard().keptReports;
+      },
       get width() {
         return width();
       },
@@ -235,8 +247,8 @@ export class TileBodyComponent {
       get filterParameter() {
         return filters();
       },
-      openDrillDown: (event) => event.linkMetadata && this.openDrillDown.emit(event),
-      openCompositeDrillDown: (event) => this.openCompositeDrillDown.emit(event),
+      openDrillDown: (event) => event.linkMetadata && this.isFront() && this.openDrillDown.emit(event),
+      openCompositeDrillDown: (event) => this.isFront() && this.openCompositeDrillDown.emit(event),
       setSelectedFeed: (record) => this.feedData.set(record),
       performAction: (link) => this.performLinkAction(link, (link.feedData as DashboardRow | undefined) ?? undefined),
       invokeLink: (link, record) => {

@@ -6,6 +6,7 @@ export const tiles: TileTable = {
     inputs: (tile, host) => ({
       reportData: tile,
       elWidth: host.width,
+      keptReports: host.keptReports,
       reportName: tile.reportName || `${host.dashboardName}_${tile.id}`,
     }),
     isDrawnEmpty: ({ filename }) => Boolean(filename),
@@ -24,7 +25,7 @@ export const tiles: TileTable = {
   }),
   'pivot-grid': defineTile({
     load: () => import('./tiles/pivot-grid.ts').then(({ PivotGridComponent }) => PivotGridComponent),
-    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width }),
+    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.keptReports }),
     outputs: {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
@@ -33,7 +34,7 @@ export const tiles: TileTable = {
   }),
   'simple-grid': defineTile({
     load: () => import('./tiles/simple-grid.ts').then(({ SimpleGridComponent }) => SimpleGridComponent),
-    inputs: (tile, host) => ({ dashboardData: tile, elWidth: host.width }),
+    inputs: (tile, host) => ({ dashboardData: tile, elWidth: host.width, keptReports: host.keptReports }),
     outputs: {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
@@ -42,7 +43,7 @@ export const tiles: TileTable = {
   }),
   'wbr-simple-grid': defineTile({
     load: () => import('./tiles/wbr-simple-grid.ts').then(({ WbrSimpleGridComponent }) => WbrSimpleGridComponent),
-    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width }),
+    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.keptReports }),
     isDrawnEmpty: ({ filename }) => Boolean(filename),
   }),
 };

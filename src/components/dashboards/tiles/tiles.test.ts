@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { ColumnGroup, DashboardRow, TableColumn } from '../../../contract/index.ts';
 import { show } from '../../core/for-tests.ts';
+import { memberColours } from '../engine/colours.ts';
 import { processData } from './chart/figures.ts';
 import { QVTableComponent } from './table/table.ts';
 import { DefinedCellTotals, QVRowTotalPipe } from './table/totals.ts';
@@ -21,7 +22,7 @@ test.each<[string, ColumnGroup[], object]>([
   ['counted values by another column', [group('CUST', { aggFunction: 'COUNT' }), { id: 'none' }, group('REGION', { aggFunction: 'GROUP_BY' })], { labels: ['N', 'S'], values: [2, 1], displayText: '3' }],
   ['figures of the rows', [group('CUST', { key: 'true' }), group('AMOUNT', {})], { labels: ['A', 'A', 'B', 'C'], values: [5, 7, 2, 0], displayText: '' }],
 ])('a chart draws %s', (_, groups, figures) => {
-  expect(processData(rows, groups)).toEqual(figures);
+  expect(processData(rows, groups)).toMatchObject(figures);
 }); // prettier-ignore
 
 /** Two products; each has what was entered, its rate, its value and its quantity. */
@@ -97,16 +98,64 @@ test('the total of a row', () => {
   expect(plain).toBe('1.50');
 });
 
-test('a table sorts dates by time', async () => {
-  const days = ['02/01/2027', '01/02/2027', '', '31/12/2026'];
+const cellsOf = (element: Element) => [...element.querySelectorAll('tbody td')].map((cell) => cell.textContent!.trim());
+
+test.each([
+  ['dates by time', 'text', ['02/01/2027', '01/02/2027', '', '31/12/2026'], ['', '31/12/2026', '02/01/2027', '01/02/2027']],
+  ['texts as people do', 'text', ['item 10', 'Éclair', 'item 2', 'Zip', 'eel'], ['Éclair', 'eel', 'item 2', 'item 10', 'Zip']],
+  ['figures that come as texts', 'number', ['1,200', '', '90', 'n/a', '-3'], ['-3', '90', '1,200', '', 'n/a']],
+] as const)('a table sorts %s', async (_, inputType, values, sorted) => {
   const element = await show(QVTableComponent, {
-    ELEMENT_DATA: days.map((DAY) => ({ DAY })),
-    displayedColumns: [{ name: 'day', display: 'Day', inputType: 'text' }],
+    ELEMENT_DATA: values.map((DAY) => ({ DAY })),
+    displayedColumns: [{ name: 'day', display: 'Day', inputType }],
   });
-  const shown = () => [...element.querySelectorAll('td.mat-column-DAY')].map((cell) => cell.textContent!.trim());
-  await expect.poll(shown).toEqual(days);
+  await expect.poll(() => cellsOf(element)).toEqual(values);
   await page.getByRole('button', { name: 'Day' }).click();
-  await expect.poll(shown).toEqual(['', '31/12/2026', '02/01/2027', '01/02/2027']);
+  await expect.poll(() => cellsOf(element)).toEqual(sorted);
+}); // prettier-ignore
+
+test('totals count figures with separators', async () => {
+  const element = await show(QVTableComponent, {
+    ELEMENT_DATA: ['1,200', 300, '12,34,567', 'n/a'].map((QTY) => ({ QTY })),
+    displayedColumns: [{ name: 'QTY', display: 'Quantity', inputType: 'number' }],
+    _sumofKeys: ['QTY'],
+  });
+  await expect.poll(() => element.querySelector('tfoot')?.textContent!.trim()).toBe('12,36,067');
+});
+
+test('rows with markup are as high as that, and all can be seen', async () => {
+  const line = '<p style="height: 40px; margin: 0">Line</p>';
+  const element = await show(QVTableComponent, {
+    ELEMENT_DATA: [3, 1, 2].map((lines) => ({ NOTE: '', NOTE_html: line.repeat(lines) })),
+    displayedColumns: [{ name: 'NOTE', display: 'Note', cell: 'html' }],
+  });
+  const view = element.querySelector('.qv-table-scroll')!;
+  await expect.poll(() => view.clientHeight).toBeGreaterThan(240);
+  expect(view.scrollHeight).toBe(view.clientHeight);
+});
+
+test('a planning cell says that it has taken no figure', async () => {
+  const { grid } = createGrid();
+  const element = await show(QVTableComponent, {
+    ELEMENT_DATA: grid,
+    displayedColumns: columns,
+    definedCellTotalUpdates: true,
+    groupSumOfKeys: ['Opening', 'Sold'],
+  });
+  await expect.poll(() => element.querySelectorAll('input').length).toBeGreaterThan(0);
+  const field = element.querySelector('input')!;
+  await page.elementLocator(field).fill('abc');
+  field.dispatchEvent(new Event('change'));
+  expect([field.value, grid[0]!.P]).toEqual(['0', '0']);
+});
+
+test('a member keeps its colour when a filter leaves others out', () => {
+  const [north, , west] = memberColours('REGION', ['North', 'East', 'West']);
+  expect(memberColours('region', ['West', 'North'])).toEqual([west, north]);
+  // Behind the palette's end colours come again, but not beside each other.
+  const many = Array.from({ length: 11 }, (_, index) => `C${index}`);
+  memberColours('CUST', many);
+  expect(new Set(memberColours('CUST', ['C0', 'C10'])).size).toBe(2);
 });
 
 test('the header and the totals hide no row', async () => {

@@ -62,7 +62,7 @@ export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId:
     const place = page.find('expandyDemoDiv');
     const parameters = { employeeCode, periodCode };
     const servlet = 'webqxt/jsp/StpSummaryReport.jsp';
-    const markup = await askSuite({ servlet, method: 'POST', parameters });
+    const markup = await askSuite({ servlet, method: 'POST', parameters, isRepeatable: true });
     if (place) await page.put(place, markup);
   }
 

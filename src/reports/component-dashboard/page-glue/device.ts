@@ -65,10 +65,33 @@ export function callPresDataModel(isRefresh: boolean): void {
 export const checkNetwork = (answer: (isGood: boolean) => void): void =>
   void isNetworkPoor().then((isPoor) => answer(!isPoor));
 
-/** Where there is no position, nothing is answered. */
-export function getCurrentLatLongPosition(answer: (position: { latitude: number; longitude: number }) => void): void {
+const unknownPosition = 'The position of this device is not known. Please check that its location service is on.';
+
+/** Where there is no position, only `failed` hears of it. */
+export function getCurrentLatLongPosition(
+  answer: (position: { latitude: number; longitude: number }) => void,
+  failed?: (reason: string) => void,
+): void {
   nativeShell.position().then(
     ({ latitude, longitude }) => answer({ latitude, longitude }),
-    (error) => writeLog(`Exception in getCurrentLatLongPosition: [${messageOf(error)}`),
+    (error) => {
+      writeLog(`Exception in getCurrentLatLongPosition: [${messageOf(error)}`);
+      failed?.(unknownPosition);
+    },
   );
+}
+
+const speech = 'SpeechRecognition';
+
+/** False where the device hears nothing. */
+export const hasSpeech = (): Promise<boolean> =>
+  nativeShell.exec(speech, 'isRecognitionAvailable').then(
+    (answer) => String(answer) === 'true',
+    () => false,
+  );
+/** The recogniser gives what it takes the words for, the likeliest first. */
+export const listenToSpeech = async (): Promise<string> =>
+  String([await nativeShell.exec<string | string[]>(speech, 'startListening')].flat()[0] ?? '');
+export async function stopListening(): Promise<void> {
+  await nativeShell.exec(speech, 'stopListening');
 }

@@ -140,20 +140,21 @@ interface BatchDocument {
   FILE_NAME: string;
   DOC_TYPE: string;
 }
-let batch: BatchDocument[] = [];
-let onBatchDone: (() => void) | undefined;
-
 /** Downloads a list from its end, one after another, and empties it. One that fails does not stop the others. */
-export function downloadInBatch(list?: BatchDocument[], done?: () => void): void {
-  if (list) [batch, onBatchDone] = [list, done];
-  const next = batch.pop();
-  if (!next) return onBatchDone?.();
-  void downloadFile(next.DOC_ID, next.FILE_NAME, next.DOC_TYPE, true, recallFunc);
+export async function downloadInBatch(list: BatchDocument[] = [], done?: () => void): Promise<void> {
+  for (let next = list.pop(); next; next = list.pop()) {
+    const { DOC_ID, FILE_NAME, DOC_TYPE } = next;
+    await new Promise<void>((goOn) => {
+      const tell = (result: string | false) => goOn(recallFunc(result));
+      const download = downloadFile(DOC_ID, FILE_NAME, DOC_TYPE, true, tell);
+      // A browser tells nothing of its downloads.
+      if (!isOnDevice()) void download.then(() => tell(FILE_NAME));
+    });
+  }
+  done?.();
 }
-export function recallFunc(result: string | false): void {
+export const recallFunc = (result: string | false): void =>
   writeLog(result ? 'File downloaded' : 'File download failed');
-  downloadInBatch();
-}
 
 /** A picture from a path of the server, unless the device has it. */
 export async function downloadFileFromURL(path: string, folderId: string, fileId: string): Promise<void> {
@@ -184,12 +185,15 @@ export function _downloadFiles(answer: string): void {
   }
 }
 
-/** Hands a spreadsheet that a component has made to the user. */
-export async function exportToFile(result: { data?: BlobPart; filename?: string }): Promise<void> {
-  if (!result.data) return;
-  const fileName = result.filename || 'export.xlsx';
+const spreadsheet = 'application/vnd.ms-excel';
+
+/** Hands a file that a component has made to the user. Without a type it is a spreadsheet. */
+export async function exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<void> {
+  const { data, filename = '', type = spreadsheet } = file;
+  if (!data) return;
+  const kind = type.startsWith('image/') ? 'IMAGE' : type.endsWith('pdf') ? 'PDF' : 'MS_EXCEL';
   try {
-    await DeviceFileUtil.handOut(new Blob([result.data], { type: 'application/vnd.ms-excel' }), fileName, 'MS_EXCEL');
+    await DeviceFileUtil.handOut(new Blob([data], { type }), filename || 'export.xlsx', kind);
   } catch (error) {
     tellFailure(error);
   }

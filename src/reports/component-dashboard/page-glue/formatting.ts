@@ -8,15 +8,19 @@ const steps: [from: number, sign: string][] = [
   [1000, 'K'],
 ];
 const inRupees = (value: number | string): string => {
-  const [from, sign] = steps.find(([least]) => Number(value) >= least) ?? [];
+  const [from, sign] = steps.find(([least]) => Math.abs(Number(value)) >= least) ?? [];
   return from ? `${(Number(value) / from).toFixed(2)} ${sign}` : String(value);
 };
 
 const manyDigits = 'MAX_FR_DIG_';
 
-/** A figure of a tile: "RS" short in rupees, "MAX_FR_DIG_2" whole in rupees, "%". Nothing and zero leave a blank. */
+/**
+ * A figure of a tile: "RS" short in rupees, "MAX_FR_DIG_2" whole in rupees, "%". Nothing and zero leave a blank, and so
+ * does a negative figure without a format.
+ */
 export function formattedValue(value: number | string, format = ''): string | number {
-  if (!(Number(value) > 0)) return ' ';
+  const isFormatted = format === 'RS' || format === '%' || format.startsWith(manyDigits);
+  if (!(isFormatted ? Number(value) : Number(value) > 0)) return ' ';
   if (format === 'RS') return `₹ ${inRupees(value)}`;
   if (format.startsWith(manyDigits)) return `₹ ${numFormat(value, Number(format.slice(manyDigits.length)) || 0)}`;
   return format === '%' ? `${Number(value).toFixed(2)} %` : value;

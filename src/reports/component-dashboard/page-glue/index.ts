@@ -1,9 +1,11 @@
-import type { PageQuestion } from '../../../contract/index.ts';
-import { askSuite, isOffline, SuiteFailure } from '../../../net/index.ts';
+import { hasNativeShell } from '../../../bridges/index.ts';
+import { getHostUrl } from '../../../net/index.ts';
 import { invokeDashboardLink } from '../links.ts';
 import * as device from './device.ts';
 import * as documents from './documents.ts';
 import * as formatting from './formatting.ts';
+import { requestFunctions, workFunctions } from './requests.ts';
+import { processSelection } from './selection.ts';
 import { statusFunctions } from './status.ts';
 import * as tileTexts from './tile-texts.ts';
 
@@ -12,12 +14,12 @@ export const pageFunctions = {
   ...device,
   ...documents,
   ...formatting,
+  ...requestFunctions,
   ...statusFunctions,
   ...tileTexts,
+  ...workFunctions,
   invokeDashboardLink,
-  /** Without a network nothing is asked: copies from last time do. */
-  async askSuite(question: PageQuestion): Promise<string> {
-    if (isOffline()) throw new SuiteFailure('network', { words: 'There is no network now.' });
-    return askSuite(question);
-  },
+  processSelection,
+  // By this function components tell a phone from a browser.
+  ...(hasNativeShell() && { _getHostURL: getHostUrl }),
 };

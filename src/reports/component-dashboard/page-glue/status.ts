@@ -1,9 +1,9 @@
-import { openScreen, plainAlert, writeLog } from '../../../base/index.ts';
+import { getWorkplace, openScreen, plainAlert, writeLog } from '../../../base/index.ts';
 import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
 import { MenuEntry } from '../../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
-import { findEntry } from '../../../objects/index.ts';
+import { requestFunctions } from './requests.ts';
 import './status.css';
 
 /** What the suite says of an appointment or a patient's family line that was changed. */
@@ -18,10 +18,10 @@ interface StatusAnswer {
 
 let hiding: ReturnType<typeof setTimeout> | undefined;
 
-/** A message that goes by itself. */
+/** A message that goes by itself. It stands in what is in front, as the page behind cannot be seen. */
 function showInBar(message: string): void {
-  let bar = document.getElementById('snackbar');
-  if (!bar) document.body.append((bar = h('div', { id: 'snackbar', role: 'status' })));
+  const bar = document.getElementById('snackbar') ?? h('div', { id: 'snackbar', role: 'status' });
+  getWorkplace().append(bar);
   bar.textContent = message;
   bar.className = 'show';
   clearTimeout(hiding);
@@ -31,9 +31,11 @@ function showInBar(message: string): void {
   }, 3000);
 }
 
-/** The dashboard loads its data again, as if the user had asked for it. */
+/** The dashboard in front loads its data again, as if the user had asked for it. */
 function refreshDashboard(): void {
-  const button = document.getElementById('qvRefreshIcon');
+  const buttons = document.querySelectorAll<HTMLElement>('#qvRefreshIcon');
+  const inFront = getWorkplace().querySelectorAll<HTMLElement>('#qvRefreshIcon');
+  const button = [...buttons, ...inFront].at(-1);
   if (button) button.click();
   else writeLog('No dashboard shows that could be refreshed.');
 }
@@ -91,11 +93,8 @@ export const statusFunctions = {
   /** Opens an object's transactions: in the page around the app, where there is one, else here. */
   callOpenTransaction(objName: string, isBrowser: boolean): void {
     const { openTransactionsGWT } = window as { openTransactionsGWT?: (objName: string) => void };
-    if (isBrowser && openTransactionsGWT) return openTransactionsGWT(objName);
-    findEntry(objName)
-      .then((entry) => openScreen('feed', { ...entry, objType: 'T' }))
-      .then(closeComponentPopups)
-      .catch((error) => tellFailure(error));
+    if (isBrowser && openTransactionsGWT) openTransactionsGWT(objName);
+    else void requestFunctions.openList(objName);
   },
   openSurveyInApp: (): void =>
     void openScreen('object', MenuEntry.of({ objName: 'emp_survey', objType: 'S', title: 'Survey' }))

@@ -1,17 +1,40 @@
 import type { MemberColumn } from './table.ts';
 
-/** A stable sort in two passes, as the codes of a column are few and dense. */
-export function sortByCode(rows: Int32Array, { codes, texts }: MemberColumn): Int32Array {
-  const count = rows.length;
-  const places = new Int32Array(texts.length + 1);
-  for (let at = 0; at < count; at++) places[codes[rows[at]!]! + 1]!++;
-  for (let code = 0; code < texts.length; code++) places[code + 1]! += places[code]!;
-  const sorted = new Int32Array(count);
-  for (let at = 0; at < count; at++) {
+type Codes = Pick<MemberColumn, 'codes'> & { count: number };
+
+/** A stable sort in two passes, as the codes are few and dense. */
+function sort(rows: Int32Array, { codes, count }: Codes): Int32Array {
+  const places = new Int32Array(count + 1);
+  for (let at = 0; at < rows.length; at++) places[codes[rows[at]!]! + 1]!++;
+  for (let code = 0; code < count; code++) places[code + 1]! += places[code]!;
+  const sorted = new Int32Array(rows.length);
+  for (let at = 0; at < rows.length; at++) {
     const row = rows[at]!;
     sorted[places[codes[row]!]!++] = row;
   }
   return sorted;
+}
+export const sortByMember = (rows: Int32Array, { codes, texts }: MemberColumn): Int32Array =>
+  sort(rows, { codes, count: texts.length });
+
+/** More codes than these are slower to sort by than two columns one after the other. */
+const mostCodes = 2 ** 16;
+
+/** Columns that are sorted by in one go: neighbours have one code for each pair of their members. */
+function joinColumns(fields: readonly MemberColumn[]): Codes[] {
+  const joined: Codes[] = [];
+  for (const { codes, texts } of fields) {
+    const last = joined.at(-1);
+    const count = texts.length;
+    if (!last || last.count * count > mostCodes) {
+      joined.push({ codes, count });
+      continue;
+    }
+    const pairs = new Int32Array(codes.length);
+    for (let row = 0; row < codes.length; row++) pairs[row] = last.codes[row]! * count + codes[row]!;
+    joined[joined.length - 1] = { codes: pairs, count: last.count * count };
+  }
+  return joined;
 }
 
 /**
@@ -30,7 +53,7 @@ export class Axis {
     rows: Int32Array,
     readonly fields: readonly MemberColumn[],
   ) {
-    this.order = fields.toReversed().reduce(sortByCode, rows);
+    this.order = joinColumns(fields).reduceRight(sort, rows);
     this.starts = [Int32Array.of(0, rows.length)];
     for (const { codes } of fields) this.divide(codes);
   }
@@ -95,6 +118,7 @@ export class Axis {
   /** Groups of the last field, for each row of the data; without fields all belong to the whole. */
   leaves(rowCount: number): Int32Array {
     const leaves = new Int32Array(rowCount);
+    if (!this.depth) return leaves;
     const starts = this.starts.at(-1)!;
     for (let leaf = 0; leaf < starts.length - 1; leaf++)
       for (let at = starts[leaf]!; at < starts[leaf + 1]!; at++) leaves[this.order[at]!] = leaf;

@@ -43,6 +43,6 @@ export const orderOf = (
 
 /** Turns the order of the rows' members; an order by figures ends. */
 export function turnRows(view: ReportView): ReportView {
-  const sort = view.rows[0]?.sort === 'desc' || view.sorting ? 'asc' : 'desc';
+  const sort = view.rows[0]?.sort === 'desc' || view.sorting ? undefined : 'desc';
   return { ...view, rows: view.rows.map((field): ReportField => ({ ...field, sort })), sorting: null };
 }

@@ -46,8 +46,10 @@ class Folds {
     this.counts = new Int32Array(axis.count);
   }
 
+  /** Values that are none are left out. */
   add(group: number, value: number, count: number): void {
     const { totals, counts, series } = this;
+    if (Number.isNaN(value)) return;
     totals[group] = counts[group] ? series.calculation.fold(totals[group]!, value) : value;
     counts[group]! += count;
   }
@@ -121,8 +123,7 @@ export class Figures {
       const folds = new Folds(columns, series);
       for (let at = from; at < to; at++) {
         const row = rows.order[at]!;
-        const value = series.values[row]!;
-        if (!Number.isNaN(value)) folds.add(leaf + columnLeaves[row]!, value, 1);
+        folds.add(leaf + columnLeaves[row]!, series.values[row]!, 1);
       }
       return folds.finish();
     });
@@ -135,15 +136,16 @@ export class Figures {
   ofColumn(group: number, measure: number): Float64Array {
     const { columns, rows, columnLeaves } = this;
     const series = this.series[measure]!;
+    const { values } = series;
+    const { order } = rows;
     const [first, last] = leavesBelow(columns, group);
     const folds = new Folds(rows, series);
     for (let leaf = rows.offsets[rows.depth]!; leaf < rows.count; leaf++) {
       const [from, to] = rows.rangeOf(leaf);
       for (let at = from; at < to; at++) {
-        const row = rows.order[at]!;
-        const value = series.values[row]!;
+        const row = order[at]!;
         const column = columnLeaves[row]!;
-        if (!Number.isNaN(value) && column >= first && column < last) folds.add(leaf, value, 1);
+        if (column >= first && column < last) folds.add(leaf, values[row]!, 1);
       }
     }
     return folds.finish();

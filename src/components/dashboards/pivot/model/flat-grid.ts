@@ -1,8 +1,8 @@
 import type { DashboardRow } from '../../../../contract/index.ts';
-import { sortByCode } from './axis.ts';
+import { sortByMember } from './axis.ts';
 import { orderOf, sortBy } from './changes.ts';
 import { figureFormat, type CellData, type GridHeader, type GridRow, type PivotGrid } from './grid.ts';
-import type { ReportView } from './report.ts';
+import { captionOf, type ReportView } from './report.ts';
 import type { DataTable } from './table.ts';
 
 interface FlatColumn {
@@ -16,7 +16,8 @@ interface FlatColumn {
   write: ((value: number) => string) | null;
 }
 
-function columnsOf(table: DataTable, { rows, columns, measures, captions }: ReportView): FlatColumn[] {
+function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
+  const { rows, columns, measures } = view;
   const named = [...rows, ...columns, ...measures].map(({ uniqueName }) => uniqueName);
   const figures = new Set(measures.map(({ uniqueName }) => uniqueName));
   return [...new Set(named.length ? named : table.names)].flatMap((uniqueName) => {
@@ -26,7 +27,7 @@ function columnsOf(table: DataTable, { rows, columns, measures, captions }: Repo
     return {
       uniqueName,
       name,
-      caption: captions[uniqueName] ?? uniqueName,
+      caption: captionOf(view, { uniqueName }),
       isNumber,
       write: isNumber && figures.has(uniqueName) ? figureFormat(table.hasDecimals(name)) : null,
     };
@@ -135,9 +136,9 @@ export class FlatGrid implements PivotGrid {
 
   private sort(name: string): Int32Array {
     const column = this.table.membersOf(name);
-    if (this.view.sorting?.order !== 'desc') return sortByCode(this.rows, column);
+    if (this.view.sorting?.order !== 'desc') return sortByMember(this.rows, column);
     // Turned before and after, so that rows of one member keep their order.
-    return sortByCode(this.rows.toReversed(), column).reverse();
+    return sortByMember(this.rows.toReversed(), column).reverse();
   }
 
   private totalOf({ name, write }: FlatColumn): string | null {

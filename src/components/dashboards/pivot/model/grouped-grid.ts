@@ -3,15 +3,13 @@ import { Axis } from './axis.ts';
 import { orderOf, sortBy, toggleGroup, turnRows } from './changes.ts';
 import { calculationOf, calculations, Figures } from './figures.ts';
 import { figureFormat, type CellData, type GridHeader, type GridRow, type PivotGrid } from './grid.ts';
-import type { ReportField, ReportMeasure, ReportView } from './report.ts';
+import { captionOf, type ReportField, type ReportMeasure, type ReportView } from './report.ts';
 import type { DataTable } from './table.ts';
 
-export const measureTitle = (measure: ReportMeasure, { captions }: Pick<ReportView, 'captions'>): string =>
-  measure.caption ??
-  `${calculations[calculationOf(measure) ?? '']?.title ?? measure.aggregation} of ${captions[measure.uniqueName] ?? measure.uniqueName}`;
-
-export const titleOf = ({ uniqueName, caption }: ReportField, { captions }: Pick<ReportView, 'captions'>): string =>
-  caption ?? captions[uniqueName] ?? uniqueName;
+export function measureTitle(measure: ReportMeasure, view: ReportView): string {
+  const { title = measure.aggregation } = calculations[calculationOf(measure) ?? ''] ?? {};
+  return measure.caption ?? `${title} of ${captionOf(view, measure)}`;
+}
 
 /** Tells measures of one column apart. */
 const measureKey = (measure: ReportMeasure): string => `${calculationOf(measure)} ${measure.uniqueName}`;
@@ -161,7 +159,7 @@ export class GroupedGrid implements PivotGrid {
   }
 
   get nameTitles(): string[] {
-    return this.rows.fields.map((field) => titleOf(field, this.view));
+    return this.rows.fields.map((field) => captionOf(this.view, field));
   }
   namesAt(row: number): string[] {
     const group = this.visibleRows[row]!;
@@ -222,8 +220,17 @@ export class GroupedGrid implements PivotGrid {
     return this.formats[0]?.(this.figures.ofRow(0)[0]![0]!) ?? '';
   }
 
-  /** Names of the rows that have no open groups, and their figures by column: what a chart draws. */
-  chart(): { labels: string[]; members: string[]; series: { name: string; values: number[] }[] } {
+  /**
+   * What a chart draws: names of the rows that have no open groups, and their figures by column. Rows and series are
+   * members of the first fields, if there are any.
+   */
+  chart(): {
+    rowField: string;
+    seriesField: string;
+    labels: string[];
+    members: string[];
+    series: { name: string; values: number[] }[];
+  } {
     const isDrawn = (group: number) => !this.rows.hasChildren(group) || !this.rows.isOpen(group);
     const rows = this.visibleRows.filter((group) => (this.rows.axis.depth ? group > 0 && isDrawn(group) : true));
     const parents = new Set(this.columns.fields.length ? [0] : []);
@@ -231,6 +238,8 @@ export class GroupedGrid implements PivotGrid {
       ({ group }) => !parents.has(group) && !(this.columns.hasChildren(group) && this.columns.isOpen(group)),
     );
     return {
+      rowField: this.rows.fields[0]?.uniqueName ?? '',
+      seriesField: this.columns.fields[0]?.uniqueName ?? '',
       labels: rows.map((group) => this.rows.axis.pathOf(group).join(', ') || 'Total'),
       members: rows.map((group) => this.rows.axis.pathOf(group)[0] ?? ''),
       series: columns.map(({ group, measure }) => ({

@@ -1,14 +1,7 @@
 import { parseDate } from '../../../../base/index.ts';
+import { readFigure } from '../../engine/rows.ts';
 
 const collator = new Intl.Collator(undefined, { numeric: true });
-
-/** A number as data sources write it, also with separators for thousands; NaN for all else. */
-export function numberOf(value: unknown): number {
-  if (typeof value === 'number') return value;
-  const text = typeof value === 'string' ? value.trim() : '';
-  if (!text) return NaN;
-  return Number(/^-?\d{1,3}(,\d{2,3})+(\.\d*)?$/.test(text) ? text.replaceAll(',', '') : text);
-}
 
 /** Times of texts in one of the patterns; null when a text is no date in it. */
 function timesOf(texts: readonly string[], patterns: string[]): number[] | null {
@@ -26,9 +19,9 @@ function timesOf(texts: readonly string[], patterns: string[]): number[] | null 
  * people would sort them.
  */
 export function compareMembers(texts: readonly string[], dateFormat: string): (one: number, other: number) => number {
-  const isNumeric = texts.every((text) => !text || !Number.isNaN(numberOf(text)));
+  const isNumeric = texts.every((text) => !text || !Number.isNaN(readFigure(text)));
   const values = isNumeric
-    ? texts.map((text) => (text ? numberOf(text) : -Infinity))
+    ? texts.map((text) => (text ? readFigure(text) : -Infinity))
     : texts.every((text) => !text || /^\d.*\d$/.test(text))
       ? timesOf(texts, [dateFormat, 'MM/yyyy'])
       : null;

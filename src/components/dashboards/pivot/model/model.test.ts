@@ -42,19 +42,19 @@ const measured = (aggregation: string): PivotReport => ({ ...byRegion, columns: 
 test.each<[string, PivotGrid, string[]]>([
   ['months stand in their order, and blank members first', gridOf(byRegion), [
     '12/2026 | 01/2027 | Grand Total', ' |  |  | ', 'North | -12 | 1,200 | 1,188', 'South |  | 100 | 100', 'Grand Total | -12 | 1,300 | 1,288']],
-  ['an average is one of values', gridOf(measured('average')), ['Average of AMOUNT', ' | ', 'North | 396.00', 'South | 100.00', 'Grand Total | 322.00']],
+  ['an average is one of values', gridOf(measured('average')), ['Average of Amount', ' | ', 'North | 396.00', 'South | 100.00', 'Grand Total | 322.00']],
   ['the largest of negative figures is negative', gridOf({ ...measured('max'), rows: [field('MONTH'), field('ITEM')] }, (view) => expandAll(view, true)), [
-    'Largest of AMOUNT', '12/2026 | -4', '>Tea 2 | -4', '>Tea 10 | -8', '01/2027 | 1,200', '>Tea 2 | 1,200', '>Tea 10 | 100', 'Grand Total | 1,200']],
-  ['only values are counted', gridOf(measured('COUNT')), ['Count of AMOUNT', ' | ', 'North | 3', 'South | 1', 'Grand Total | 4']],
+    'Largest of Amount', '12/2026 | -4', '>Tea 2 | -4', '>Tea 10 | -8', '01/2027 | 1,200', '>Tea 2 | 1,200', '>Tea 10 | 100', 'Grand Total | 1,200']],
+  ['only values are counted', gridOf(measured('COUNT')), ['Count of Amount', ' | ', 'North | 3', 'South | 1', 'Grand Total | 4']],
   ['open columns have a total of their own', gridOf({ ...byRegion, rows: [], columns: [field('REGION', { filter: { members: ['North'] } }), field('MONTH')], measures: [field('AMOUNT', { caption: 'Sales' }), field('ITEM', { aggregation: 'count', caption: 'Lines' })] }, (view) => expandField(view, 'REGION', true)), [
     'North (6) | Grand Total (2)', '12/2026 (2) | 01/2027 (2) | North Total (2)', 'Sales | Lines | Sales | Lines | Sales | Lines | Sales | Lines',
     'Total | -12 | 2 | 1,200 | 1 | 1,188 | 3 | 1,188 | 3']],
   ['totals that are switched off do not show', gridOf({ ...byRegion, options: { grid: { type: 'compact' }, showGrandTotals: 'of' } }), [
     '12/2026 | 01/2027', ' |  | ', 'North | -12 | 1,200', 'South |  | 100']],
   ['members in an order of their own', gridOf({ ...measured('sum'), rows: [field('REGION', { sortOrder: ['South'], sort: 'desc' })] }), [
-    'Sum of AMOUNT', 'South | 100', 'North | 1,188', ' | ', 'Grand Total | 1,288']],
+    'Sum of Amount', 'South | 100', 'North | 1,188', ' | ', 'Grand Total | 1,288']],
   ['a plain table', gridOf({ ...byRegion, options: {}, columns: [field('MONTH', { caption: 'Month' })] }), [
-    'Month | AMOUNT', 'South | 01/2027 | 100', 'North | 12/2026 | -4', 'North | 12/2026 | -8', 'North | 01/2027 | 1,200', ' | 01/2027 | ', 'Total |  | 1,288']],
+    'Month | Amount', 'South | 01/2027 | 100', 'North | 12/2026 | -4', 'North | 12/2026 | -8', 'North | 01/2027 | 1,200', ' | 01/2027 | ', 'Total |  | 1,288']],
 ])('%s', (_, grid, lines) => {
   expect(textOf(grid)).toEqual(lines);
 }); // prettier-ignore
@@ -76,7 +76,7 @@ test('a group that was opened alone stays open when the data changes', () => {
   const view = layOut(viewOf(report)).toggle(1)!;
   const later = new DataTable([{ REGION: 'East', ITEM: 'Milk', AMOUNT: 1 }, ...rows], 'dd/MM/yyyy');
   expect(textOf(layOut(view, [], later))).toEqual([
-    'Sum of AMOUNT',
+    'Sum of Amount',
     ' | ',
     'East | 1',
     'North | 1,188',

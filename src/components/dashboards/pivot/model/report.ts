@@ -81,8 +81,15 @@ export interface ReportView {
   subTotals: Totals;
   /** Stands for members without a text. */
   blankText: string;
-  /** Names of fields, by the columns that they are of. */
+  /** Names of fields, by the columns that they are of, in capitals. */
   captions: Record<string, string>;
+}
+
+/** Name of a field for the user; a column that nobody has named reads as words: "ORDER_NO" is "Order no". */
+export function captionOf({ captions }: Pick<ReportView, 'captions'>, { uniqueName, caption }: ReportField): string {
+  const known = caption ?? captions[uniqueName.toUpperCase()];
+  if (known || /[a-z]/.test(uniqueName)) return known ?? uniqueName;
+  return uniqueName.charAt(0) + uniqueName.slice(1).toLowerCase().replaceAll('_', ' ');
 }
 
 /** Stands for the measures among the fields of an axis. They always follow the columns. */
@@ -121,7 +128,7 @@ export function readReport(report: PivotReport): ReportView {
     grandTotals: totalsOf(options.showGrandTotals),
     subTotals: totalsOf(options.showTotals),
     blankText: report.localization?.grid?.blankMember ?? '',
-    captions: Object.fromEntries(named.map(({ uniqueName, caption }) => [uniqueName, caption!])),
+    captions: Object.fromEntries(named.map(({ uniqueName, caption }) => [uniqueName.toUpperCase(), caption!])),
   };
 }
 

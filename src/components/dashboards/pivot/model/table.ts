@@ -1,6 +1,6 @@
 import type { DashboardRow } from '../../../../contract/index.ts';
-import { columnIn } from '../../engine/rows.ts';
-import { compareMembers, numberOf } from './member-order.ts';
+import { columnIn, readFigure } from '../../engine/rows.ts';
+import { compareMembers } from './member-order.ts';
 
 /** A column whose values are numbered in their order: row 3 has the text `texts[codes[3]]`. */
 export interface MemberColumn {
@@ -9,7 +9,7 @@ export interface MemberColumn {
 }
 
 /** More rows than these are not searched for columns that the first ones lack. */
-const mostSearched = 1000;
+const mostSearched = 200;
 
 const isBlank = (value: unknown) => value === null || value === undefined || value === '';
 
@@ -43,7 +43,7 @@ export class DataTable {
 
   /** Numbers of a column; NaN where a row has none. */
   numbersOf(name: string): Float64Array {
-    return this.readValues(`number ${name}`, name, numberOf);
+    return this.readValues(`number ${name}`, name, readFigure);
   }
 
   /** 1 for each row with a value in the column, NaN for the others. */
@@ -112,6 +112,6 @@ export function selectRows(table: DataTable, filters: { uniqueName: string; memb
   const selected = new Int32Array(table.rows.length);
   let count = 0;
   for (let row = 0; row < selected.length; row++)
-    if (passes.every(({ codes, isChosen }) => isChosen[codes[row]!])) selected[count++] = row;
+    if (!passes.length || passes.every(({ codes, isChosen }) => isChosen[codes[row]!])) selected[count++] = row;
   return selected.subarray(0, count);
 }

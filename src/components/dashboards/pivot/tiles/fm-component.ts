@@ -22,7 +22,7 @@ import { PivotComponent } from '../view/pivot.ts';
 import type { PivotToolbar } from '../view/toolbar.ts';
 import { layoutIdOf, PivotLayoutDialogComponent, type LayoutDialogData } from './layout-dialog.ts';
 import { chartReportOf, dataSourceOf, gridReportOf, reportFilters } from './reports.ts';
-import { selectedLayout } from './selected-layout.ts';
+import { selectedLayout, type SelectedLayout } from './selected-layout.ts';
 
 const tabs = {
   expandAll: 'fm-tab-expand-all',
@@ -32,6 +32,12 @@ const tabs = {
 };
 
 const isEmpty = (answer: object | '' | null) => !answer || !Object.keys(answer).length;
+
+const selectedOf = (layout: ReportLayout, report: object): SelectedLayout => ({
+  layoutID: layoutIdOf(layout),
+  layoutName: layout.prefName,
+  layoutConfig: report as PivotReport,
+});
 
 /** A report of a tile's rows that its user can change, keep under a name and open again. */
 @Component({
@@ -48,7 +54,7 @@ const isEmpty = (answer: object | '' | null) => !answer || !Object.keys(answer).
       (beforeToolbarCreated)="customizeToolbar($event)"
       (pivotReady)="myLayouts(reportName())"
       (reportComplete)="onReportComplete()"
-      (reportChange)="isSettled = true"
+      (reportChange)="keepReport(); onReportChange()"
     >
       Datagrid will appear here
     </qv-pivot>
@@ -58,10 +64,13 @@ export class FmComponent {
   readonly reportData = input.required<TileData>();
   /** Room for the tile, in pixels. */
   readonly elWidth = input(0);
+  /** The reports of the dashboard as the user has left them. */
+  readonly keptReports = input(new Map<string, unknown>());
   /** Layouts are stored under it. */
   readonly reportName = input.required<string>();
 
   private readonly store = inject(ExploreReportStore);
+  private readonly destroyed = inject(DestroyRef);
   private readonly component = viewChild.required(PivotComponent);
   private get pivot(): PivotView {
     return this.component();
@@ -71,7 +80,7 @@ export class FmComponent {
   private reportConfig: PivotReport | null = null;
   private reportLoaded = false;
   /** The user has seen to the report on screen: layouts that the server tells later don't take its place. */
-  protected isSettled = false;
+  private isSettled = false;
   private readonly layoutReportData = signal<LayoutsAnswer | null>(null);
   /** Id and name of the layout on screen. */
   private readonly selectedLayout = signal('');
@@ -82,27 +91,28 @@ export class FmComponent {
   private reportSubscription: Subscription | undefined;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => {
+    this.destroyed.onDestroy(() => {
       this.myLayoutSubscription?.unsubscribe();
       this.reportSubscription?.unsubscribe();
     });
     // New data come into the report as it stands on screen.
     effect(() => {
-      this.reportData();
-      untracked(() => this.reportLoaded && this.setReport({ ...this.pivot.getReport(), dataSource: this.getCurrentDataSource() })); // prettier-ignore
+      const dataSource = dataSourceOf(this.reportData());
+      untracked(() => this.reportLoaded && this.setReport({ ...this.pivot.getReport(), dataSource }));
     });
   }
 
   protected customizeToolbar(toolbar: PivotToolbar): void {
     const { icons, getTabs } = toolbar;
+    const tab = (id: string, title: string, icon: string, handler: () => unknown) => ({ id, title, icon, handler });
     toolbar.getTabs = () => {
       const all = getTabs();
-      all[1] = { id: 'fm-tab-open', title: 'Open', icon: icons.open, handler: () => void this.tabOpenHandler() };
-      all[2] = { id: 'fm-tab-save', title: 'Save', icon: icons.save, handler: () => void this.tabHandler() };
-      all[13] = { id: tabs.expandAll, title: 'Expand All', icon: icons.expandAll, handler: () => this.expandAll() };
-      all[14] = { id: tabs.collapseAll, title: 'Collapse All', icon: icons.collapseAll, handler: () => this.collapseAllData() }; // prettier-ignore
-      all[15] = { id: tabs.expand, title: 'Expand', icon: icons.expand, handler: () => this.expand() };
-      all[16] = { id: tabs.collapse, title: 'Collapse', icon: icons.collapse, handler: () => this.collapseData() };
+      all[1] = tab('fm-tab-open', 'Open', icons.open, () => this.tabOpenHandler());
+      all[2] = tab('fm-tab-save', 'Save', icons.save, () => this.tabHandler());
+      all[13] = tab(tabs.expandAll, 'Expand All', icons.expandAll, () => this.expandAll());
+      all[14] = tab(tabs.collapseAll, 'Collapse All', icons.collapseAll, () => this.collapseAllData());
+      all[15] = tab(tabs.expand, 'Expand', icons.expand, () => this.expand());
+      all[16] = tab(tabs.collapse, 'Collapse', icons.collapse, () => this.collapseData());
       return all;
     };
     this.hideToolbar();
@@ -132,13 +142,24 @@ export class FmComponent {
       this.pivot.setFilter(uniqueName, filter.members);
   }
 
-  private applyReport({ objName, prefName, userId }: ReportLayout, report: PivotReport): void {
-    this.selectedLayout.set(layoutIdOf({ objName, prefName, userId }));
-    this.prefName = prefName;
-    this.reportConfig = report;
-    this.expanded = this.expandedAll = readReport(report).expands.fields.length > 0;
+  /** As the user has changed it, it comes back while the dashboard is open. */
+  protected keepReport(): void {
     this.isSettled = true;
+    const [layoutID, layoutName, layoutConfig] = [this.selectedLayout(), this.prefName, this.pivot.getReport()];
+    if (layoutConfig) this.keptReports().set(this.reportData().id, { layoutID, layoutName, layoutConfig });
+  }
+
+  private select({ layoutID, layoutName, layoutConfig }: SelectedLayout): void {
+    this.selectedLayout.set(layoutID);
+    this.prefName = layoutName;
+    this.reportConfig = layoutConfig;
+    this.expanded = this.expandedAll = readReport(layoutConfig).expands.fields.length > 0;
+    this.isSettled = true;
+  }
+  private applyReport(layout: SelectedLayout): void {
+    this.select(layout);
     this.onReportComplete();
+    this.keepReport();
   }
 
   /**
@@ -146,19 +167,20 @@ export class FmComponent {
    * first and from the server later; then it only counts for the dialogs.
    */
   protected async myLayouts(reportName: string): Promise<void> {
-    const last = await selectedLayout.find(reportName);
-    if (last) {
-      this.selectedLayout.set(last.layoutID);
-      this.prefName = last.layoutName;
-      this.reportConfig = last.layoutConfig;
-      this.isSettled = true;
-    }
+    const last =
+      (this.keptReports().get(this.reportData().id) as SelectedLayout | undefined) ??
+      (await selectedLayout.find(reportName));
+    if (this.destroyed.destroyed) return;
+    if (last) this.select(last);
     this.myLayoutSubscription = this.store.getAllLayoutByObject(reportName, false).subscribe((answer) => {
       const isFirst = !this.reportLoaded;
       this.reportLoaded = true;
-      if (!isEmpty(answer)) this.layoutReportData.set(answer as LayoutsAnswer);
+      if (!isEmpty(answer)) {
+        this.layoutReportData.set(answer as LayoutsAnswer);
+        void this.forgetDeleted(this.layoutReportData()?.allLayoutPref?.MY_LAYOUT);
+      }
       const layout = this.myLayout()[0];
-      if (layout && !this.isSettled) this.applyReport(layout, layout.prefValue as PivotReport);
+      if (layout && !this.isSettled) this.applyReport(selectedOf(layout, layout.prefValue));
       else if (isFirst) this.onReportComplete();
     });
     // Another device may have saved layouts since.
@@ -177,14 +199,13 @@ export class FmComponent {
       layoutReport: this.layoutReportData(),
       selectedLayout: this.selectedLayout(),
     }));
-    await this.forgetDeleted();
     if (layout) this.fetchReport(layout);
   }
 
-  /** A layout that was deleted does not come back with the tile. */
-  private async forgetDeleted(): Promise<void> {
-    const last = await selectedLayout.find(this.reportName());
-    if (last && !this.myLayout().some((layout) => layoutIdOf(layout) === last.layoutID))
+  /** A layout that was deleted, here or on another device, does not come back with the tile. */
+  private async forgetDeleted(layouts: ReportLayout[] | undefined): Promise<void> {
+    const last = layouts && (await selectedLayout.find(this.reportName()));
+    if (last && !layouts.some((layout) => layoutIdOf(layout) === last.layoutID))
       await selectedLayout.forget(this.reportName());
   }
 
@@ -195,9 +216,9 @@ export class FmComponent {
     this.reportSubscription = this.store.getExploreReport(userId, this.reportName(), prefName).subscribe((answer) => {
       if (answer === '') return plainAlert(`The layout "${prefName}" cannot be opened now.`);
       if (isEmpty(answer)) return;
-      this.applyReport(layout, answer as PivotReport);
-      const [layoutID, layoutConfig] = [layoutIdOf(layout), answer as PivotReport];
-      void selectedLayout.keep(this.reportName(), { layoutID, layoutName: prefName, layoutConfig });
+      const opened = selectedOf(layout, answer);
+      this.applyReport(opened);
+      void selectedLayout.keep(this.reportName(), opened);
     });
   }
 
@@ -228,26 +249,22 @@ export class FmComponent {
   private expandAll(): void {
     this.expanded = this.expandedAll = true;
     this.pivot.expandAllData();
-    this.onReportChange();
   }
   private collapseAllData(): void {
     this.expanded = this.expandedAll = false;
     this.pivot.collapseAllData();
-    this.onReportChange();
   }
   private expand(): void {
     const field = this.pivot.getSelectedCell()?.hierarchy;
     if (!field) return;
     this.expanded = true;
     this.pivot.expandData(field.uniqueName);
-    this.onReportChange();
   }
   private collapseData(): void {
     const field = this.pivot.getSelectedCell()?.hierarchy;
     if (!field) return;
     this.expanded = false;
     this.pivot.collapseData(field.uniqueName);
-    this.onReportChange();
   }
 
   protected onReportChange(): void {

@@ -12,6 +12,8 @@ export abstract class ReportTile {
   protected abstract createReport(tile: TileData): PivotReport;
   /** Room for the tile, in pixels. */
   readonly elWidth = input(0);
+  /** The reports of the dashboard as the user has left them. */
+  readonly keptReports = input(new Map<string, unknown>());
 
   private readonly component = viewChild.required(PivotComponent);
   protected get pivot(): PivotView {
@@ -31,7 +33,12 @@ export abstract class ReportTile {
 
   protected onPivotReady(): void {
     this.isReady = true;
-    this.setReport(this.createReport(this.reportData()));
+    const [tile, { dataSource, ...report }] = [this.reportData(), this.createReport(this.reportData())];
+    this.setReport({ ...report, ...(this.keptReports().get(tile.id) as PivotReport | undefined), dataSource });
+  }
+  protected keepReport(): void {
+    const { dataSource: _, ...report } = this.pivot.getReport() ?? {};
+    this.keptReports().set(this.reportData().id, report);
   }
   private setReport(report: PivotReport): void {
     for (const { uniqueName, filter } of this.getReportFilters()) this.pivot.setFilter(uniqueName, filter.members);

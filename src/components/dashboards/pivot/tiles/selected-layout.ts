@@ -13,14 +13,20 @@ const keyOf = (reportName: string) => `${reportName}_selected_layout`;
 
 /** Keeps it on the device, for each user. Without room there, the tile begins with its first layout next time. */
 export const selectedLayout = {
-  find: (reportName: string): Promise<SelectedLayout | null> =>
-    page.findWork<SelectedLayout>(keyOf(reportName)).catch((error: unknown) => {
+  async find(reportName: string): Promise<SelectedLayout | null> {
+    try {
+      return await page.findWork<SelectedLayout>(keyOf(reportName));
+    } catch (error) {
       writeLog(`The last layout of ${reportName} is not found: ${messageOf(error)}`);
       return null;
-    }),
-  keep: (reportName: string, layout: SelectedLayout): Promise<void> =>
-    page
-      .keepWork(keyOf(reportName), layout)
-      .catch((error: unknown) => writeLog(`The layout of ${reportName} is not kept: ${messageOf(error)}`)),
+    }
+  },
+  async keep(reportName: string, layout: SelectedLayout): Promise<void> {
+    try {
+      await page.keepWork(keyOf(reportName), layout);
+    } catch (error) {
+      writeLog(`The layout of ${reportName} is not kept: ${messageOf(error)}`);
+    }
+  },
   forget: (reportName: string): Promise<void> => page.dropWork(keyOf(reportName)),
 };

@@ -16,6 +16,7 @@ import { gridReportOf } from './reports.ts';
         [label]="reportData().title ?? ''"
         [height]="reportData().height ?? 300"
         (pivotReady)="onPivotReady()"
+        (reportChange)="keepReport()"
       >
         Datagrid will appear here
       </qv-pivot>

@@ -13,6 +13,7 @@ import {
 import { messageOf } from '../../../../base/index.ts';
 import { chartColour, ChartView, type ChartKind, type ChartSeries, type Drawing } from '../../../../media/index.ts';
 import { MessageComponent } from '../../../core/message.ts';
+import { memberColours } from '../../engine/colours.ts';
 import type { GroupedGrid } from '../model/grouped-grid.ts';
 
 /** The group that a mark of a chart stands for. */
@@ -42,7 +43,8 @@ function addLines(drawing: Drawing): Drawing {
   return {
     ...drawing,
     series: drawing.series.map((one, place) => (place ? ({ ...one, ...line(place) } as ChartSeries) : one)),
-    options: { scales: { y1: scale } },
+    // Lines lie over the bars, but their names follow.
+    options: { scales: { y1: scale }, plugins: { legend: { reverse: true } } },
   };
 }
 
@@ -87,7 +89,7 @@ export class PivotChartComponent {
   }
 
   private drawingOf(groups: GroupedGrid, type: string): Drawing {
-    const { labels, members, series } = groups.chart();
+    const { rowField, seriesField, labels, members, series } = groups.chart();
     const drawing: Drawing = {
       kind: kinds[type] ?? 'bar',
       title: this.label(),
@@ -101,8 +103,20 @@ export class PivotChartComponent {
     };
     if (this.isLinked())
       drawing.onSelect = ({ index, label, value }) => this.barClick.emit({ member: members[index]!, label, value });
-    // A pie has room for one series.
-    if (drawing.kind === 'pie' || drawing.kind === 'doughnut') drawing.series.splice(1);
+    // A member has the same colour in all tiles.
+    if (drawing.kind === 'pie' || drawing.kind === 'doughnut')
+      drawing.series = [{ ...drawing.series[0]!, backgroundColor: memberColours(rowField, labels) }];
+    else if (seriesField) {
+      const colours = memberColours(
+        seriesField,
+        series.map(({ name }) => name),
+      );
+      drawing.series = drawing.series.map((one, place) => ({
+        ...one,
+        backgroundColor: colours[place],
+        borderColor: colours[place],
+      }));
+    }
     return type === 'bar_line' ? addLines(drawing) : drawing;
   }
 

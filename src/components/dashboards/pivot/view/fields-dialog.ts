@@ -4,7 +4,7 @@ import { mdiDragVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
 import { IconComponent } from '../../../core/icon.ts';
 import { openOverlay, OpenOverlay } from '../../../core/open-overlay.ts';
 import { calculationOf, calculations } from '../model/figures.ts';
-import type { ReportField, ReportMeasure, ReportView } from '../model/report.ts';
+import { captionOf, type ReportField, type ReportMeasure, type ReportView } from '../model/report.ts';
 import type { DataTable } from '../model/table.ts';
 import { PivotFilterComponent } from './filter-dialog.ts';
 
@@ -64,7 +64,7 @@ export class PivotFieldsComponent {
   protected readonly draft = linkedSignal(() => draftOf(this.table(), this.view()));
 
   protected captionOf(field: ReportField): string {
-    return field.caption ?? this.view().captions[field.uniqueName] ?? field.uniqueName;
+    return captionOf(this.view(), field);
   }
   protected hasFilter = ({ filter }: ReportField): boolean => Boolean(filter?.members.length);
 

@@ -112,6 +112,7 @@ export class PivotFilterComponent {
   protected finish(): void {
     const chosen = this.chosen();
     const members = chosen.size === this.members().length ? [] : [...chosen];
-    this.overlay.close({ ...this.field(), sort: this.sort(), filter: { members } });
+    const sort = this.sort() === 'asc' ? undefined : this.sort();
+    this.overlay.close({ ...this.field(), sort, filter: { members } });
   }
 }

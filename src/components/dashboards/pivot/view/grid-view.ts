@@ -100,10 +100,12 @@ export class GridViewComponent {
     },
   });
 
+  /** Width of a bold figure in the page's font. */
+  private readonly letter = signal(9);
   protected readonly measures = computed(() => {
-    const scale = textScale();
     const least = matchMedia('(pointer: coarse)').matches ? 44 : 36;
-    return measureGrid(this.grid(), this.roomWidth(), 8.4 * scale, Math.round(Math.max(least, 37 * scale)));
+    const rowHeight = Math.round(Math.max(least, 37 * textScale()));
+    return measureGrid(this.grid(), this.roomWidth(), this.letter(), rowHeight);
   });
   protected readonly width = computed(() => this.measures().firstWidth + this.measures().offsets.at(-1)!);
   protected readonly headHeight = computed(() => this.grid().lineCount * this.measures().rowHeight);
@@ -150,6 +152,10 @@ export class GridViewComponent {
   constructor() {
     const destroyed = inject(DestroyRef);
     afterNextRender(() => {
+      const context = document.createElement('canvas').getContext('2d')!;
+      const { fontSize, fontFamily } = getComputedStyle(this.scroller().nativeElement);
+      context.font = `bold ${fontSize} ${fontFamily}`;
+      this.letter.set(context.measureText('0').width);
       const watch = new ResizeObserver(() => this.follow());
       watch.observe(this.scroller().nativeElement);
       destroyed.onDestroy(() => watch.disconnect());

@@ -11,9 +11,12 @@ export interface Measures {
 
 /** More texts than these are not looked at to find out how wide a column is. */
 const mostTexts = 3000;
-const padding = 18;
+const padding = 20;
 
 const longestWord = (text: string) => Math.max(0, ...text.split(/\s+/).map((word) => word.length));
+
+/** Where there is more room than on a phone, names stand in one line. */
+const widePage = 600;
 
 /** Two lines hold a text, if its longest word does not need more. */
 const inTwoLines = (text: string) => Math.max(Math.ceil(text.length / 2) + 2, longestWord(text));
@@ -32,11 +35,12 @@ export function measureGrid(grid: PivotGrid, room: number, letter: number, rowHe
   const rows = sampleOf(grid);
   const widthOf = (letters: number, least: number, most: number) =>
     Math.round(Math.min(Math.max(letters * letter + padding, least), most));
+  const lettersOf = room < widePage ? inTwoLines : ({ length }: string) => length + 1;
   const names = rows.map((row) => {
     const { text, indent, isOpen } = grid.rowAt(row);
-    return inTwoLines(text) + indent * 2 + (isOpen === undefined ? 0 : 3);
+    return lettersOf(text) + indent * 2 + (isOpen === undefined ? 0 : 3);
   });
-  const firstLetters = Math.max(inTwoLines(grid.corner.text) + 2, inTwoLines(grid.caption), ...names);
+  const firstLetters = Math.max(lettersOf(grid.corner.text) + 2, lettersOf(grid.caption), ...names);
   const firstWidth = grid.columnCount ? widthOf(firstLetters, 90, Math.max(room * 0.42, 110)) : room;
 
   const heads = new Map<number, number>();

@@ -142,9 +142,9 @@ export class PivotComponent implements PivotView {
 
   /** Places 0 to 2 and 4 are free for tabs of the tile. */
   private standardTabs(): (ToolbarTab | undefined)[] {
-    const show = (title: string, viewType: ReportView['viewType'], chartType = this.view()!.chartType) => ({
+    const show = (title: string, change: Partial<ReportView>) => ({
       title,
-      handler: () => this.change({ ...this.view()!, viewType, chartType }),
+      handler: () => this.change({ ...this.view()!, ...change }),
     });
     const tabs: (ToolbarTab | undefined)[] = [];
     tabs[3] = {
@@ -158,11 +158,11 @@ export class PivotComponent implements PivotView {
       title: 'Chart',
       icon: toolbarIcons.charts,
       menu: [
-        show('Table', 'grid'),
-        show('Bars', 'charts', 'bar'),
-        show('Lying bars', 'charts', 'bar_h'),
-        show('Lines', 'charts', 'line'),
-        show('Pie', 'charts', 'pie'),
+        show('Table', { viewType: 'grid' }),
+        show('Bars', { viewType: 'charts', chartType: 'bar' }),
+        show('Lying bars', { viewType: 'charts', chartType: 'bar_h' }),
+        show('Lines', { viewType: 'charts', chartType: 'line' }),
+        show('Pie', { viewType: 'charts', chartType: 'pie' }),
       ],
     };
     tabs[6] = {

@@ -28,14 +28,15 @@ export class RecordsComponent {
     const { rows, columns, measures } = this.view();
     const first = [...rows, ...columns];
     const used = new Set([...first, ...measures].map(({ uniqueName }) => this.table().find(uniqueName)));
+    // Here they are values, and not their sum or average.
+    const figures = measures.map(({ uniqueName }) => ({ uniqueName }));
     const others = this.table().names.filter((name) => !used.has(name));
     return {
       ...this.view(),
       gridType: 'flat',
       rows: first,
-      columns: others.map((uniqueName) => ({ uniqueName })),
-      // Here they are values, and not their sum or average.
-      measures: measures.map(({ uniqueName }) => ({ uniqueName })),
+      columns: [...figures, ...others.map((uniqueName) => ({ uniqueName }))],
+      measures: figures,
       sorting: null,
       grandTotals: { ofRows: false, ofColumns: false },
     };

@@ -23,7 +23,7 @@ export interface ToolbarTab {
   id: string;
   title: string;
   icon: string;
-  handler?: () => void;
+  handler?: () => unknown;
   /** In place of a handler. Removed entries leave their place empty. */
   menu?: (ToolbarEntry | undefined)[];
 }
@@ -58,13 +58,15 @@ export interface PivotToolbar {
     :host {
       display: flex;
       flex-wrap: wrap;
-      gap: 2px;
+      align-items: flex-start;
       padding-bottom: var(--space-2);
     }
     .qv-pivot-tab {
-      min-width: 52px;
+      /* Longer titles take two lines. */
+      width: min-content;
+      min-width: 48px;
       min-height: 48px;
-      padding: 4px 6px;
+      padding: 4px 2px;
       border: 0;
       border-radius: 8px;
       color: var(--ink-soft);
@@ -77,9 +79,9 @@ export interface PivotToolbar {
       color: var(--mat-sys-primary);
       background: var(--mat-sys-primary-container);
     }
-    .qv-pivot-tab qv-icon {
-      display: flex;
-      justify-content: center;
+    /* Below the icon. */
+    .qv-pivot-tab span {
+      display: block;
     }
   `,
   template: `
@@ -89,7 +91,7 @@ export interface PivotToolbar {
         @if (tab.menu) {
           <button type="button" class="qv-pivot-tab" [id]="tab.id" [style.display]="display" [matMenuTriggerFor]="menu">
             <qv-icon [path]="tab.icon" />
-            {{ tab.title }}
+            <span>{{ tab.title }}</span>
           </button>
           <mat-menu #menu="matMenu">
             @for (entry of tab.menu; track $index) {
@@ -101,7 +103,7 @@ export interface PivotToolbar {
         } @else {
           <button type="button" class="qv-pivot-tab" [id]="tab.id" [style.display]="display" (click)="tab.handler?.()">
             <qv-icon [path]="tab.icon" />
-            {{ tab.title }}
+            <span>{{ tab.title }}</span>
           </button>
         }
       }

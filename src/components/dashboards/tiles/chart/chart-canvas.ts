@@ -1,6 +1,6 @@
 import { DestroyRef, Directive, effect, ElementRef, inject, input, output } from '@angular/core';
 import { messageOf } from '../../../../base/index.ts';
-import { chartColour, ChartView, type ChartKind, type ChartSeries } from '../../../../media/index.ts';
+import { ChartView, type ChartKind, type ChartSeries } from '../../../../media/index.ts';
 
 type Colour = readonly number[];
 
@@ -81,4 +81,3 @@ export class ChartCanvasDirective {
     }
   }
 }
-export { chartColour };

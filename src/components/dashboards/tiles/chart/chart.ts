@@ -1,7 +1,8 @@
 import { ChangeDetectionStrategy, Component, computed, input, linkedSignal } from '@angular/core';
 import type { SourceAnswer, TileDefinition } from '../../../../contract/index.ts';
-import { chartColour } from '../../../../media/index.ts';
+import { MessageComponent } from '../../../core/message.ts';
 import { textScale } from '../../../core/text-size.ts';
+import { memberColours } from '../../engine/colours.ts';
 import { rowsOf, valueIn } from '../../engine/rows.ts';
 import { ChartCanvasDirective } from './chart-canvas.ts';
 import { processData } from './figures.ts';
@@ -12,7 +13,7 @@ const barRoom = 34;
 /** A doughnut or lying bars, with the figures beside them as text. */
 @Component({
   selector: 'chart-component',
-  imports: [ChartCanvasDirective],
+  imports: [ChartCanvasDirective, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     .qv-chart {
@@ -48,13 +49,8 @@ const barRoom = 34;
     }
   `,
   template: `
-    @if (isNullData()) {
-      <p class="qv-message">No Data</p>
-    } @else if (failure()) {
-      <div class="qv-message" role="alert">
-        {{ failure() }}
-        <button type="button" (click)="failure.set('')">Try again</button>
-      </div>
+    @if (isNullData() || failure()) {
+      <qv-message [failure]="failure()" empty="No Data" (retry)="failure.set('')" />
     } @else {
       <div class="qv-chart">
         <div
@@ -62,7 +58,8 @@ const barRoom = 34;
           qvChartCanvas
           [chartType]="isBars() ? 'horizontalBar' : 'doughnut'"
           [chartTitle]="reportData().title ?? ''"
-          [data]="figures().values"
+          [data]="isBars() ? figures().values : []"
+          [datasets]="slices()"
           [labels]="figures().labels"
           [displayTextValue]="isBars()"
           [centreText]="isBars() ? '' : figures().displayText"
@@ -73,7 +70,7 @@ const barRoom = 34;
           <ul class="chart-legend-container">
             @for (label of figures().labels; track $index) {
               <li>
-                <span class="cust-legend" [style.background]="colourAt($index)"></span>
+                <span class="cust-legend" [style.background]="colours()[$index]"></span>
                 <span class="cust-legend-txt">{{ label }}</span>
                 <b>{{ figures().values[$index]!.toLocaleString('en-IN') }}</b>
               </li>
@@ -92,7 +89,6 @@ export class ChartComponent {
   readonly dataArrayInput = input('');
 
   protected readonly failure = linkedSignal({ source: this.reportData, computation: () => '' });
-  protected readonly colourAt = chartColour;
   protected readonly isBars = computed(() => this.type() === 'H_BAR');
   private readonly result = computed(() => {
     const { data } = this.reportData();
@@ -100,6 +96,10 @@ export class ChartComponent {
     return rowsOf(named);
   });
   protected readonly figures = computed(() => processData(this.result(), this.reportData().column_group ?? []));
+  protected readonly colours = computed(() => memberColours(this.figures().column, this.figures().labels));
+  protected readonly slices = computed(() =>
+    this.isBars() ? [] : [{ data: this.figures().values, backgroundColor: this.colours() }],
+  );
   protected readonly isNullData = computed(() => this.figures().values.every((value) => !value));
   readonly chartContHeight = computed(() =>
     this.isBars() ? (this.figures().values.length * barRoom + 40) * textScale() : 220,

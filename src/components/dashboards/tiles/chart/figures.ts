@@ -1,7 +1,9 @@
-import type { ColumnGroup, DashboardRow, GroupColumn } from '../../../../contract/index.ts';
-import { textIn, valueIn } from '../../engine/rows.ts';
+import { columnGroups, type ColumnGroup, type DashboardRow } from '../../../../contract/index.ts';
+import { numberIn, textIn } from '../../engine/rows.ts';
 
 export interface Figures {
+  /** The column that the labels are members of. */
+  column: string;
   labels: string[];
   values: number[];
   /** How many different values the counted column has; empty where none is counted. */
@@ -18,7 +20,7 @@ function distinct(rows: DashboardRow[], column: string): DashboardRow[] {
 function countBy(rows: DashboardRow[], column: string): Omit<Figures, 'displayText'> {
   const counts = new Map<string, number>();
   for (const row of rows) counts.set(textIn(row, column), (counts.get(textIn(row, column)) ?? 0) + 1);
-  return { labels: [...counts.keys()], values: [...counts.values()] };
+  return { column, labels: [...counts.keys()], values: [...counts.values()] };
 }
 
 /**
@@ -26,22 +28,23 @@ function countBy(rows: DashboardRow[], column: string): Omit<Figures, 'displayTe
  * of them belong to each value of another one. Without either, the rows hold the figures: a key column names them.
  */
 export function processData(rows: DashboardRow[], groups: ColumnGroup[]): Figures {
-  const columns = groups.flatMap(({ columns = [] }): GroupColumn[] => [columns].flat());
   let finalResult: DashboardRow[] | null = null;
   let figures: Omit<Figures, 'displayText'> | null = null;
   let displayText = '';
   let [dataKey, valueKey] = ['', ''];
-  for (const { aggFunction, value, key } of columns)
-    if (aggFunction === 'COUNT') {
+  for (const { aggregation, value, isKey } of columnGroups({ column_group: groups }).flatMap(({ columns }) => columns))
+    if (!value) continue;
+    else if (aggregation === 'COUNT') {
       finalResult = distinct(rows, value);
       displayText = String(finalResult.length);
       figures = countBy(rows, value);
-    } else if (aggFunction === 'GROUP_BY') figures = countBy(finalResult ?? rows, value);
-    else if (key) dataKey = value;
-    else if (value) valueKey = value;
+    } else if (aggregation === 'GROUP_BY') figures = countBy(finalResult ?? rows, value);
+    else if (isKey) dataKey = value;
+    else valueKey = value;
   figures ??= {
+    column: dataKey,
     labels: rows.map((row) => textIn(row, dataKey)),
-    values: rows.map((row) => Number(valueIn(row, valueKey)) || 0),
+    values: rows.map((row) => numberIn(row, valueKey)),
   };
   return { ...figures, displayText };
 }

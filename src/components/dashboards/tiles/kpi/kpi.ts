@@ -1,6 +1,6 @@
-import { ChangeDetectionStrategy, Component, computed, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { KeyFigure } from '../../../../contract/index.ts';
-import { pictureAddress } from '../../../core/page.ts';
+import { PictureComponent } from '../../../core/picture.ts';
 
 /** Black or white, whichever can be read on a ground that the metadata has chosen. */
 function inkOn(ground = ''): string | null {
@@ -16,6 +16,7 @@ function inkOn(ground = ''): string | null {
 /** Key figures as boxes, side by side. */
 @Component({
   selector: 'kpi-component',
+  imports: [PictureComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     .kpi-container {
@@ -38,8 +39,6 @@ function inkOn(ground = ''): string | null {
       width: 32px;
       height: 32px;
       margin: 0 var(--space-2) 0 0;
-      padding: 0;
-      object-fit: contain;
     }
     .detail-box-kpi-value {
       grid-column: -2;
@@ -55,8 +54,8 @@ function inkOn(ground = ''): string | null {
       <div class="kpi-container">
         @for (detail of figures(); track $index) {
           <div class="detail-box" [style.background-color]="detail.color" [style.color]="inkOn(detail.color)">
-            @if (detail.image && !broken().has(detail.image)) {
-              <img class="kpi-icon" alt="" [src]="sourceOf(detail.image)" (error)="markBroken(detail.image)" />
+            @if (detail.image) {
+              <qv-picture class="kpi-icon" [src]="sourceOf(detail.image)" />
             }
             <span class="detail-box-kpi-value">{{ detail.keyValue }}</span>
             <span class="detail-box-kpi-name">{{ detail.keyName }}</span>
@@ -70,12 +69,8 @@ export class KpiComponent {
   readonly data = input.required<KeyFigure[]>();
   protected readonly figures = computed(() => this.data().flatMap((entry) => entry?.detail ?? []));
   protected readonly inkOn = inkOn;
-  protected readonly broken = signal<ReadonlySet<string>>(new Set());
 
   /** A bare file name is a picture of the bundle. */
   protected sourceOf = (image: string): string =>
-    /[/:]/.test(image) ? pictureAddress(image) : `angplugin/assets/images/svg/${encodeURIComponent(image)}`;
-  protected markBroken(image: string): void {
-    this.broken.update((images) => new Set([...images, image]));
-  }
+    /[/:]/.test(image) ? image : `angplugin/assets/images/svg/${encodeURIComponent(image)}`;
 }

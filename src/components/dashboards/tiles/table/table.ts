@@ -4,7 +4,9 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
   effect,
+  ElementRef,
   inject,
   input,
   linkedSignal,
@@ -19,9 +21,10 @@ import { mdiCheck } from '@mdi/js';
 import { formatDate, parseDate } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
+import { MarkupDirective } from '../../../core/markup.ts';
 import { textScale } from '../../../core/text-size.ts';
 import { DashboardService } from '../../engine/dashboard-service.ts';
-import { columnIn, textIn } from '../../engine/rows.ts';
+import { columnIn, numberIn, readFigure, textIn } from '../../engine/rows.ts';
 import { AttachmentCells } from './attachments.ts';
 import { DefinedCellTotals, QVRowTotalPipe, type GroupTotal } from './totals.ts';
 
@@ -37,7 +40,10 @@ const formatOf = (digits: number) =>
   new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
 const [integers, decimals] = [formatOf(0), formatOf(2)];
 
-/** Dates sort by time, in a form that also stands beside other texts; those sort as they read. */
+/** As people sort: "item 2" before "item 10", "Éclair" with the other words on E. */
+const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+
+/** Dates sort by time, in a form that also stands beside other texts. */
 function compileTextOrder(dateFormat: string): (text: string) => string {
   const known = new Map<string, string>();
   return (text) => {
@@ -55,13 +61,49 @@ function compileTextOrder(dateFormat: string): (text: string) => string {
   };
 }
 
+/** Sorts rows by a column; those that are equal in it keep their order, and those without a figure are the last. */
+function sortRows(
+  rows: DashboardRow[],
+  column: TableColumn,
+  isDescending: boolean,
+  dateFormat: string,
+): DashboardRow[] {
+  const sign = isDescending ? -1 : 1;
+  if (column.inputType === 'number') {
+    const keyed = rows.map((row) => ({ row, key: readFigure(row[column.name]) }));
+    const placeOf = (key: number) => (Number.isNaN(key) ? Infinity * sign : key);
+    return keyed
+      .sort(({ key: one }, { key: other }) => {
+        const [first, second] = [placeOf(one), placeOf(other)];
+        return first === second ? 0 : first < second ? -sign : sign;
+      })
+      .map(({ row }) => row);
+  }
+  const orderOf = compileTextOrder(dateFormat);
+  return rows
+    .map((row) => ({ row, key: orderOf(String(row[column.name] ?? '')) }))
+    .sort(({ key: one }, { key: other }) => sign * collator.compare(one, other))
+    .map(({ row }) => row);
+}
+
+/** Above these rows, a table whose rows have heights of their own is paged: all that it shows are in the page. */
+const mostMeasured = 100;
+
 /**
  * A table of any length: only the rows in sight are in the page. With `definedCellTotalUpdates` it is a planning grid,
  * whose last four rows are totals; since these go by their places, it is neither sorted nor paged.
  */
 @Component({
   selector: 'qv-table',
-  imports: [IconComponent, MatPaginator, MatSortModule, MatTableModule, QVRowTotalPipe, ScrollingModule],
+  imports: [
+    IconComponent,
+    MarkupDirective,
+    MatPaginator,
+    MatSortModule,
+    MatTableModule,
+    QVRowTotalPipe,
+    ScrollingModule,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
   templateUrl: './table.html',
   styleUrl: './table.css',
@@ -99,7 +141,15 @@ export class QVTableComponent {
   });
   protected readonly displayColNameLst = computed(() => this._displayedColumns().map(({ name }) => name));
   protected readonly grandTotal = computed(() => this._sumofKeys().length > 0);
-  protected readonly isPaged = computed(() => this.displayPaginator() && !this.definedCellTotalUpdates());
+  /** Markup in a cell can be of any height. Then all rows are in the page, each as high as its content. */
+  protected readonly isMeasured = computed(() => this._displayedColumns().some(({ cell }) => cell === 'html'));
+  protected readonly isPaged = computed(
+    () =>
+      (this.displayPaginator() || (this.isMeasured() && this.ELEMENT_DATA().length > mostMeasured)) &&
+      !this.definedCellTotalUpdates(),
+  );
+  private readonly table = viewChild.required<string, ElementRef<HTMLElement>>('table', { read: ElementRef });
+  private readonly tableHeight = signal(0);
   protected readonly minWidth = computed(() =>
     this._displayedColumns()
       .filter(({ visible }) => visible !== 'N')
@@ -113,6 +163,7 @@ export class QVTableComponent {
   protected readonly pageSize = signal(10);
   /** That of a whole page, so that the buttons below it stay where they are on the last one. */
   protected readonly height = computed(() => {
+    if (this.isMeasured()) return this.tableHeight() + 2;
     const rows = this.isPaged() ? Math.min(this.ELEMENT_DATA().length, this.pageSize()) : this.ELEMENT_DATA().length;
     return rows * this.rowHeight() + this.around() + 2;
   });
@@ -139,15 +190,26 @@ export class QVTableComponent {
   constructor() {
     effect(() => {
       const source = this.dataSource();
-      const numbers = new Set(
-        this._displayedColumns().flatMap((column) => (column.inputType === 'number' ? column.name : [])),
-      );
-      const orderOf = compileTextOrder(this.service.dateFormat);
-      source.sortingDataAccessor = (row, name) =>
-        numbers.has(name) ? Number(row[name]) : orderOf(String(row[name] ?? ''));
+      const [columns, { dateFormat }] = [this._displayedColumns(), this.service];
+      source.sortData = (rows, { active, direction }) => {
+        const column = direction ? columns.find(({ name }) => name === active) : undefined;
+        return column ? sortRows(rows, column, direction === 'desc', dateFormat) : rows;
+      };
       source.sort = this.definedCellTotalUpdates() ? null : (this.sort() ?? null);
       source.paginator = this.paginator() ?? null;
     });
+    const size = new ResizeObserver(([entry]) => this.tableHeight.set(entry!.target.clientHeight));
+    inject(DestroyRef).onDestroy(() => size.disconnect());
+    effect(() => {
+      if (this.isMeasured()) size.observe(this.table().nativeElement);
+      else size.disconnect();
+    });
+  }
+
+  /** What cannot be read as a figure counts as 0, and then the cell says so. */
+  protected enter(field: HTMLInputElement, row: DashboardRow, columnIndex: number): void {
+    this.setChangeValue(field.value, row, columnIndex);
+    field.value = String(row[this.displayColNameLst()[columnIndex]!] ?? '');
   }
 
   setChangeValue(value: string, row: DashboardRow, columnIndex: number): void {
@@ -158,7 +220,7 @@ export class QVTableComponent {
   /** Columns of numbers with decimals show two of them in every row. */
   private readonly withDecimals = computed(() => {
     const hasDecimals = ({ name }: TableColumn) =>
-      this.ELEMENT_DATA().some((row) => Math.abs(Number(row[name])) % 1 > 0);
+      this.ELEMENT_DATA().some((row) => Math.abs(readFigure(row[name])) % 1 > 0);
     const numbers = this._displayedColumns().filter(({ inputType }) => inputType === 'number');
     return new Set(numbers.filter(hasDecimals).map(({ name }) => name));
   });
@@ -166,15 +228,16 @@ export class QVTableComponent {
   protected textOf(row: DashboardRow, { name, inputType }: TableColumn): string {
     const value = row[name];
     if (value === null || value === undefined || value === '') return '';
-    if (inputType !== 'number' || Number.isNaN(Number(value))) return String(value);
-    return (this.withDecimals().has(name) ? decimals : integers).format(Number(value));
+    const figure = inputType === 'number' ? readFigure(value) : NaN;
+    if (Number.isNaN(figure)) return String(value);
+    return (this.withDecimals().has(name) ? decimals : integers).format(figure);
   }
 
   protected readonly totalTexts = computed(() => {
     const sums = new Set(this._sumofKeys().map((key) => key.toUpperCase()));
     return this._displayedColumns().map((column, index) => {
       if (!sums.has(column.name.toUpperCase())) return index === 0 ? 'Total' : '';
-      const sum = this.ELEMENT_DATA().reduce((total, row) => total + (Number(row[column.name]) || 0), 0);
+      const sum = this.ELEMENT_DATA().reduce((total, row) => total + numberIn(row, column.name), 0);
       return this.textOf({ [column.name]: sum }, { ...column, inputType: 'number' });
     });
   });

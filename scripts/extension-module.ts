@@ -1,0 +1,140 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build, type Plugin } from 'vite';
+import { singleIcons } from './single-icons.ts';
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const entry = here('../src/veltoriaExt/index.ts');
+
+/** A part of a selector, as the translator of sheets hands it over. */
+interface Part {
+  type: string;
+  kind?: string;
+  name?: string;
+  value?: string;
+  selectors?: Part[][];
+}
+
+/** Mark the module's widgets in a page that is not its own. */
+const marks: Part[] = [
+  { type: 'class', name: 'veltopluginext' },
+  { type: 'id', name: 'customAlertBox' },
+];
+const roots: Part = { type: 'pseudo-class', kind: 'where', selectors: marks.map((mark) => [mark]) };
+const inside: Part = {
+  type: 'pseudo-class',
+  kind: 'where',
+  selectors: marks.flatMap((mark) => [
+    [mark],
+    [mark, { type: 'combinator', value: 'descendant' }, { type: 'universal' }],
+  ]),
+};
+
+/** A rule's subject must stand in one of the module's widgets. What is said of the page's root holds for them alone. */
+function keepInside(selector: Part[]): Part[] {
+  const [first, ...more] = selector;
+  if (!more.length && first?.type === 'pseudo-class' && first.kind === 'root') return [roots];
+  const start = selector.findLastIndex(({ type }) => type === 'combinator') + 1;
+  const pseudo = selector.findIndex(({ type }, index) => index >= start && type === 'pseudo-element');
+  return selector.toSpliced(pseudo < 0 ? selector.length : pseudo, 0, inside);
+}
+
+/** Sheets come with the code that needs them, so that the page has nothing to link. */
+function sheetsInside(): Plugin {
+  const [prefix, ending] = ['\0sheet:', '.js'];
+  const sheet = here('../src/veltoriaExt/look/sheet.ts');
+  return {
+    name: 'sheets-inside',
+    enforce: 'pre',
+    async resolveId(id, importer) {
+      if (!id.endsWith('.css') || importer?.startsWith(prefix)) return;
+      const found = await this.resolve(id, importer, { skipSelf: true });
+      return found && prefix + found.id + ending;
+    },
+    load(id) {
+      if (!id.startsWith(prefix)) return;
+      const file = JSON.stringify(`${id.slice(prefix.length, -ending.length)}?inline`);
+      return `import { addSheet } from ${JSON.stringify(sheet)}; import text from ${file}; addSheet(text);`;
+    },
+  };
+}
+
+/**
+ * What a page loads. It works as a classic script and as a module, and starts the module once, however often and under
+ * whatever address the page asks for it.
+ */
+const loader = (file: string) => `import('./veltoriaExt/${file}');\n`;
+
+async function buildModule(outDir: string): Promise<void> {
+  const output = await build({
+    configFile: false,
+    root: here('..'),
+    base: './',
+    logLevel: 'warn',
+    publicDir: false,
+    plugins: [singleIcons(), sheetsInside()],
+    css: {
+      transformer: 'lightningcss',
+      // Names of animations hold for a whole page.
+      lightningcss: { visitor: { Selector: keepInside as never, CustomIdent: (name) => `vpx-${name}` } },
+    },
+    build: {
+      outDir: `${outDir}/veltoriaExt`,
+      emptyOutDir: true,
+      target: 'es2022',
+      modulePreload: false,
+      rolldownOptions: {
+        input: entry,
+        output: {
+          entryFileNames: 'main-[hash].js',
+          chunkFileNames: '[name]-[hash].js',
+          assetFileNames: '[name]-[hash][extname]',
+        },
+      },
+    },
+  });
+  const chunks = [output].flat().flatMap((built) => ('output' in built ? built.output : []));
+  const main = chunks.find((chunk) => chunk.type === 'chunk' && chunk.isEntry)!;
+  await mkdir(outDir, { recursive: true });
+  await writeFile(`${outDir}/veltoriaExt.js`, loader(main.fileName));
+}
+
+const types: Record<string, string> = { '.js': 'text/javascript', '.ttf': 'font/ttf', '.mjs': 'text/javascript' };
+
+/**
+ * Builds the extension module beside the app: a script for pages that are none of the app's. The development server
+ * builds it anew whenever a page loads it, as its sheets are others than the app's.
+ */
+export function extensionModule(): Plugin {
+  const trialDir = here('../.cache/extension');
+  let outDir: string | null = null;
+  let building: Promise<void> | undefined;
+  return {
+    name: 'extension-module',
+    configResolved({ command, build: { outDir: folder, rolldownOptions } }) {
+      // Benches and trials build pages of their own.
+      const isApp = JSON.stringify(rolldownOptions.input).includes('pages/index.html');
+      outDir = command === 'build' && isApp ? folder : null;
+    },
+    closeBundle: {
+      sequential: true,
+      handler: async () => void (outDir && (await buildModule(outDir))),
+    },
+    configureServer({ middlewares }) {
+      middlewares.use((request, response, next) => {
+        const path = request.url?.split('?')[0] ?? '';
+        if (!/^\/veltoriaExt(\.js|\/[\w.-]+)$/.test(path)) return next();
+        if (path === '/veltoriaExt.js')
+          building = (building ?? Promise.resolve()).catch(() => {}).then(() => buildModule(trialDir));
+        (building ?? Promise.resolve())
+          .then(() => readFile(trialDir + path))
+          .then((content) => {
+            response.setHeader('Content-Type', types[extname(path)] ?? 'application/octet-stream');
+            response.end(content);
+          })
+          .catch(next);
+      });
+    },
+  };
+}

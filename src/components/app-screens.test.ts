@@ -1,0 +1,64 @@
+import '@angular/compiler';
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { component, findObject } from '../../server/company/index.ts';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { startSession } from '../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../base/index.ts';
+import { MenuEntry, readDataModelLog } from '../contract/index.ts';
+import { contribute as contributeEditors } from '../editors/contribution.ts';
+import { contribute as contributeHome } from '../home/contribution.ts';
+import { pageFunctions } from '../reports/component-dashboard/page-glue/index.ts';
+import { WallToWallPanel } from '../widgets/index.ts';
+import { plugins } from './contributions.ts';
+import { page } from './core/page.ts';
+import { compDataOf } from './core/plugin-host.ts';
+import { TestFormComponent } from './form-for-tests.ts';
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSession('MAYA');
+  contributeHome();
+  contributeEditors();
+  new WallToWallPanel('Menu').enter();
+});
+const title = () => (VeltoGlobal.getInstance().currentScreen as WallToWallPanel).title;
+
+test('a list opens with what was searched for, and shows the rest when that is wanted', async () => {
+  const query = { expression: "( H.ORDER_NO IN ('SO-1140','SO-1139') )", given: [] };
+  expect(await pageFunctions.openList('sales_order', query)).toBe(true);
+  const rows = () => document.querySelectorAll('.feed-row').length;
+  await expect.poll(rows).toBe(2);
+  (screen.getByRole('button', { name: 'Show all' }).element() as HTMLElement).click();
+  await expect.poll(rows).toBeGreaterThan(5);
+  expect(document.body.textContent).not.toContain('Only what you searched for');
+});
+
+test('an object whose details name a component has its forms there', async () => {
+  findObject(suite.company, 'order_pad')!.component = 'test-form';
+  plugins['test-form'] = async () => TestFormComponent;
+  await openScreen('editor', MenuEntry.of({ objName: 'order_pad', objType: 'T', title: 'Order Pad' }), { mode: 'A' });
+  await expect
+    .poll(() => TestFormComponent.last && compDataOf(TestFormComponent.last.pluginMetadata()))
+    .toMatchObject({
+      EDIT_FLAG: 'A',
+      NO_OF_FORMS: '2',
+      OBJ_NAME: 'order_pad',
+      PK_VALUES: '',
+    });
+  const change = { objName: 'order_pad', formNo: 2, field: 'qty', value: '3', values: { price: '2.5', product: 'P1' } };
+  await expect.poll(() => page.runLocalItemChange(change)).toEqual({ amount: '7.50' });
+  expect(title()).toBe('Order Pad');
+  TestFormComponent.last!.selected.emit({ id: 'close' });
+  expect(title()).toBe('Menu');
+});
+
+test('a component that is marked so in the menu may be opened without a network', async () => {
+  const entries = [component('places', 'Places', { isOfflineEnabled: 'true' }), component('courses', 'Courses')];
+  suite.company.menu.push({ SFA: { 'My work': entries } });
+  const log = readDataModelLog(
+    await pageFunctions.askSuite({ servlet: 'RIADataSyncServlet', parameters: { ACTION: 'DATAMODEL_LOG' } }),
+  );
+  const names = log!.offlineObjects.split(',');
+  expect(['places', 'courses'].map((name) => names.includes(name))).toEqual([true, false]);
+});

@@ -1,0 +1,20 @@
+import { Directive, effect, ElementRef, inject, input } from '@angular/core';
+import { loadPurifier, wordsOf } from '../../base/index.ts';
+
+/** Shows the suite's own markup, cleaned as everywhere in the app: `<div [qvMarkup]="row.NOTE_HTML"></div>` */
+@Directive({ selector: '[qvMarkup]' })
+export class MarkupDirective {
+  readonly qvMarkup = input.required<string>();
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    effect((onCleanup) => {
+      const markup = this.qvMarkup();
+      let isWanted = true;
+      onCleanup(() => (isWanted = false));
+      void loadPurifier()
+        .catch(() => wordsOf)
+        .then((purify) => isWanted && element.replaceChildren(purify(markup)));
+    });
+  }
+}

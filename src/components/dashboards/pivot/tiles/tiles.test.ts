@@ -1,0 +1,215 @@
+import { show } from '../../../core/for-tests.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
+import { exportToWindow } from '../../../../base/index.ts';
+import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
+import type { TileData } from '../../engine/tile-kind.ts';
+import { FmChartComponent } from './fm-chart.ts';
+import { FmComponent } from './fm-component.ts';
+import { chartReportOf, gridReportOf, reportFilters } from './reports.ts';
+import { SimpleGridComponent } from './simple-grid.ts';
+
+const rows = [
+  { REGION: 'North', CUST_NAME: 'Albion Stores', AMOUNT: 5 },
+  { REGION: 'North', CUST_NAME: 'Ivy Lane', AMOUNT: 7 },
+  { REGION: 'South', CUST_NAME: 'Blue Anchor', AMOUNT: 2 },
+];
+const tileOf = (rest: object): TileData => ({ id: 't', kind: 'k', title: 'Sales', data: { data: rows }, ...rest });
+const grouped = tileOf({
+  type: 'compact',
+  slice: { rows: [{ uniqueName: 'REGION' }], measures: [{ uniqueName: 'AMOUNT', caption: 'Sales' }] },
+});
+const east = { column: 'REGION', value: 'South', linkMetadata: 'x' };
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.setItem('userName', 'MAYA');
+  exportToWindow(pageFunctions);
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(() => suite.stop());
+
+const names = () => [...document.querySelectorAll('[role=rowheader]')].map((cell) => cell.textContent!.trim());
+const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+const open = (reportData = grouped) => show(FmComponent, { reportData, reportName: 'sales' });
+
+async function save(name: string): Promise<void> {
+  await press('Save');
+  await page.getByLabelText('Name').fill(name);
+  await press('Save');
+  await expect.poll(() => document.querySelector('dialog')).toBeNull();
+}
+
+test('a layout is saved and opened, comes back with the tile, and is forgotten when it is deleted', async () => {
+  await open();
+  await expect.poll(names).toEqual(['North', 'South', 'Grand Total']);
+  await save('By region');
+  await page.getByRole('columnheader', { name: 'Region' }).click();
+  await save('Turned');
+  // What was saved last stays on screen; a new tile begins with the first layout.
+  expect(names()).toEqual(['South', 'North', 'Grand Total']);
+  await open();
+  await expect.poll(names).toEqual(['North', 'South', 'Grand Total']);
+
+  await press('Open');
+  await press('Turned');
+  await expect.poll(names).toEqual(['South', 'North', 'Grand Total']);
+  await open();
+  await expect.poll(names).toEqual(['South', 'North', 'Grand Total']);
+
+  await press('Open');
+  await press('Delete Turned');
+  await press('YES');
+  await expect.poll(() => page.getByText('Turned').query()).toBeNull();
+  await press('Cancel');
+  await open();
+  await expect.poll(names).toEqual(['North', 'South', 'Grand Total']);
+});
+
+test('a drill-down narrows the tile’s own report and a layout alike', async () => {
+  await open();
+  await save('All');
+  const opened = { ...grouped, filterInfo: east };
+  await open(opened);
+  await expect.poll(names).toEqual(['South', 'Grand Total']);
+  await press('Open');
+  await press('All');
+  await expect.poll(names).toEqual(['South', 'Grand Total']);
+});
+
+test('a layout that the server refuses is not called saved, and without a network the report still shows', async () => {
+  await open();
+  await expect.poll(names).toContain('North');
+  suite.try('status500', { match: 'exploreReport' });
+  await press('Save');
+  await page.getByLabelText('Name').fill('Mine');
+  await press('Save');
+  await expect.element(page.getByText(/The layout is not saved/)).toBeVisible();
+  await press('OK');
+  suite.network = false;
+  await open();
+  await expect.poll(names).toContain('North');
+});
+
+const shownTabs = () =>
+  [...document.querySelectorAll<HTMLElement>('[id^=fm-tab-]')]
+    .filter(({ id, style }) => /expand|collapse/.test(id) && style.display !== 'none')
+    .map(({ textContent }) => textContent!.trim());
+
+test('groups open and close by the toolbar, which has no such tabs for plain tables and charts', async () => {
+  await open({
+    ...grouped,
+    slice: { ...grouped.slice, rows: [{ uniqueName: 'REGION' }, { uniqueName: 'CUST_NAME' }] },
+  });
+  await expect.poll(shownTabs).toEqual(['Expand All', 'Expand']);
+  await press('Expand');
+  expect(names()).toHaveLength(3);
+  await page.getByRole('gridcell').first().click();
+  await press('Expand');
+  await expect.poll(names).toEqual(['North', 'Albion Stores', 'Ivy Lane', 'South', 'Blue Anchor', 'Grand Total']);
+  await expect.poll(shownTabs).toEqual(['Expand All', 'Collapse']);
+  await press('Chart');
+  await page.getByRole('menuitem', { name: 'Pie' }).click();
+  await expect.poll(shownTabs).toEqual([]);
+  await press('Chart');
+  await page.getByRole('menuitem', { name: 'Table' }).click();
+  await expect.poll(shownTabs).toEqual(['Expand All', 'Collapse']);
+  await open(tileOf({}));
+  await expect.poll(names).toEqual(['North', 'North', 'South']);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(shownTabs()).toEqual([]);
+});
+
+test('a report is arranged anew: fields move, members are filtered, sums become averages', async () => {
+  await open();
+  await press('Fields');
+  await page.getByLabelText('Place of Region').selectOptions('Columns');
+  await page.getByLabelText('Place of Cust name').selectOptions('Rows');
+  await page.getByLabelText('Calculation of Sales').selectOptions('Average');
+  await press('Sort and filter Cust name');
+  await page.getByRole('searchbox').fill('ivy');
+  await page.getByRole('checkbox', { name: 'Ivy Lane' }).click();
+  await press('Done');
+  await press('Done');
+  await expect.poll(names).toEqual(['Albion Stores', 'Blue Anchor', 'Grand Total']);
+  const heads = [...document.querySelectorAll('[role=columnheader]')].map((cell) => cell.textContent!.trim());
+  expect(heads).toEqual(['Average of Sales Cust name', 'North', 'South', 'Grand Total']);
+});
+
+const linked = tileOf({
+  title: 'Sales (A/B), 2026',
+  slice: { rows: [{ uniqueName: 'CUST_NAME' }], measures: [{ uniqueName: 'AMOUNT' }] },
+  columnsList: [{ uniqueName: 'REGION' }],
+  column_group: [{ id: 'CUST_NAME', link_metadata: 'bought', link_columns: 'REGION' }],
+});
+
+test('a link opens its tile once for two taps, and any cell marks its row', async () => {
+  const [onDrillDown, onRowSelect] = [vi.fn(), vi.fn()];
+  await show(SimpleGridComponent, { dashboardData: linked, onDrillDown, onRowSelect });
+  const marked = () => [...document.querySelectorAll('.highlight-cell')].map((cell) => cell.textContent!.trim());
+  await page.getByRole('gridcell', { name: 'South' }).click();
+  expect(marked()).toEqual(['Blue Anchor', 'South', '2']);
+  expect(onRowSelect).toHaveBeenLastCalledWith(rows[2]);
+  await page.getByText('Ivy Lane').dblClick();
+  await expect.poll(() => onDrillDown.mock.calls.length).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(onDrillDown).toHaveBeenCalledExactlyOnceWith({
+    column: 'CUST_NAME',
+    value: 'Ivy Lane',
+    linkMetadata: 'bought',
+    link_columns: 'REGION',
+    rowData: { region: 'North', cust_name: 'Ivy Lane', amount: 7 },
+  });
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('a spreadsheet is named by its report, without signs that files do not take', async () => {
+  const exportToFile = vi.fn();
+  exportToWindow({ exportToFile });
+  await show(SimpleGridComponent, { dashboardData: linked });
+  await press('Export To excel');
+  await expect.poll(() => exportToFile.mock.calls.length).toBe(1);
+  expect(exportToFile.mock.calls[0]![0]).toMatchObject({ filename: 'Sales AB 2026.xlsx' });
+});
+
+test('a bar opens its tile only where the axis is linked', async () => {
+  const onDrillDown = vi.fn();
+  const axes = (link_metadata?: string) => [
+    { id: 'x-axis', columns: { id: 'REGION', value: 'Region' }, link_metadata, link_columns: 'CUST_NAME' },
+    { id: 'y-axis', columns: { id: 'AMOUNT', value: 'Sales', aggrFunction: 'sum' } },
+  ];
+  const drawn = async (rest: object) => {
+    const element = await show(FmChartComponent, { dashboardData: tileOf(rest), onDrillDown });
+    await expect.poll(() => element.querySelector('canvas')?.ariaLabel).toBe('Sales: North 12, South 2');
+    return element;
+  };
+  const plain = await drawn({ column_group: axes(), type: 'pie' });
+  expect([plain.querySelector('.fm-piechart') !== null, plain.querySelector('canvas button')]).toEqual([true, null]);
+  const element = await drawn({ column_group: axes('customers') });
+  expect(element.querySelector('.fm-piechart')).toBeNull();
+  element.querySelector<HTMLElement>('canvas button')!.click();
+  const event = { column: 'REGION', value: 'North', linkMetadata: 'customers', link_columns: 'CUST_NAME' };
+  expect(onDrillDown).toHaveBeenCalledExactlyOnceWith(event);
+});
+
+test('filters of a drill-down: the tapped column, and each link column in both letter cases', () => {
+  const event = { ...east, link_columns: 'CITY,CUST', rowData: { CITY: 'Leeds', cust: 'C1' } };
+  expect(reportFilters(event).map(({ uniqueName, filter }) => [uniqueName, ...filter.members])).toEqual([
+    ['REGION', 'South'],
+    ['CITY', 'Leeds'],
+    ['city', 'Leeds'],
+    ['CUST', 'C1'],
+    ['cust', 'C1'],
+  ]);
+});
+
+test('reports as tiles ask for them', () => {
+  const file = gridReportOf(tileOf({ filename: 'a.csv' }));
+  expect(file.dataSource).toEqual({ filename: 'a.csv' });
+  expect(file.options).toMatchObject({ grid: { type: 'flat' }, showGrandTotals: 'of', showTotals: 'of' });
+  const axis = (sortOrder?: string) => chartReportOf(tileOf({ column_group: [{ id: 'x-axis', columns: { id: 'A', value: 'a', sortOrder } }] })).slice!.rows![0]!.sortOrder; // prettier-ignore
+  expect([axis(), axis('b,c')]).toEqual(['', ['b', 'c']]);
+});

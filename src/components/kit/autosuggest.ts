@@ -1,0 +1,242 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  model,
+  numberAttribute,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { MatAutocompleteModule } from '@angular/material/autocomplete';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInputModule } from '@angular/material/input';
+import { firstValueFrom } from 'rxjs';
+import { messageOf } from '../../base/index.ts';
+import { readPastedList } from '../../contract/index.ts';
+import { EntryBadgeComponent, QVChipsComponent } from './chips.ts';
+import {
+  addressOfList,
+  addressOfTyped,
+  AutoSuggestService,
+  isSameEntry,
+  type DisplayMetadata,
+  type SuggestItem,
+} from './suggestions.ts';
+
+/** Milliseconds without a key after which the server is asked. */
+const pause = 250;
+/** A longer list would take the browser too long to draw; typing narrows it. */
+const mostSuggestions = 200;
+
+/**
+ * A text box with suggestions, of a list or of the server. What is picked goes to `onSelectionChange`, or becomes a chip
+ * with `qvchipEnable`: `<qv-autosuggest qvchipEnable [dataSource]="address" isPophelp [(chipData)]="sites" />`
+ */
+@Component({
+  selector: 'qv-autosuggest',
+  imports: [EntryBadgeComponent, MatAutocompleteModule, MatFormFieldModule, MatInputModule, QVChipsComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './autosuggest.html',
+  styleUrl: './autosuggest.css',
+})
+export class QVAutosuggestComponent {
+  readonly uxDesign = input<string>('UX3');
+  readonly qvPlaceholder = input('');
+  readonly qvFloatPlaceholder = input<'auto' | 'always'>('auto');
+  readonly qvchipEnable = input(false, { transform: booleanAttribute });
+  readonly duplicateAllow = input(false, { transform: booleanAttribute });
+  readonly minlength = input(3, { transform: numberAttribute });
+  readonly refId = input('autosuggest-1');
+  readonly qvDisabled = input(false, { transform: booleanAttribute });
+  readonly isPophelp = input(false, { transform: booleanAttribute });
+  readonly HOST_URL = input('');
+  readonly getSuggestData = input(true, { transform: booleanAttribute });
+  readonly clearAftrSelection = input(false, { transform: booleanAttribute });
+  /** Rows, or the address of a list that the server searches. */
+  readonly dataSource = input<Record<string, unknown>[] | string>([]);
+  readonly displayMetadata = input<DisplayMetadata>();
+  /** What stands in the box at first. */
+  readonly qvValue = input('');
+
+  readonly chipData = model<SuggestItem[]>([]);
+  readonly onSelectionChange = output<SuggestItem>();
+  readonly onClear = output<void>();
+  readonly onChangeValue = output<string>();
+  readonly qvFocus = output<void>();
+  readonly onLoadData = output<SuggestItem[]>();
+
+  private readonly autoSuggestService = inject(AutoSuggestService);
+  private readonly box = viewChild<ElementRef<HTMLInputElement>>('box');
+  protected readonly chipValue = linkedSignal(() => this.qvValue());
+  /** Value of the chip that the next press of Backspace removes. */
+  protected readonly chipToDelete = signal('');
+  protected readonly isPaste = signal(false);
+  protected readonly fault = signal('');
+
+  private readonly address = computed(() => {
+    const source = this.dataSource();
+    return typeof source === 'string' ? source : '';
+  });
+  /** All entries of a list of rows. */
+  private readonly listed = computed(() => {
+    const source = this.dataSource();
+    if (typeof source === 'string' || !this.getSuggestData()) return [];
+    return this.autoSuggestService.transformData(source, this.isPophelp(), this.displayMetadata());
+  });
+  /** Entries that the server has found for a typed text. */
+  private readonly found = signal<SuggestItem[]>([]);
+  private readonly isSearching = signal(false);
+  /** The text of the entry that was picked last; it needs no other one. */
+  private readonly picked = linkedSignal(() => this.qvValue());
+
+  protected readonly suggestData = computed(() => (this.address() ? this.found() : this.listed()));
+  protected readonly offered = computed(() => {
+    const text = this.chipValue().trim().toLowerCase();
+    const all = this.suggestData();
+    const isWhole = Boolean(this.address()) || !text || this.chipValue() === this.picked();
+    const suits = ({ value, displaySuggestText }: SuggestItem) =>
+      `${displaySuggestText} ${value}`.toLowerCase().includes(text);
+    return (isWhole ? all : all.filter(suits)).slice(0, mostSuggestions);
+  });
+
+  constructor() {
+    effect((onCleanup) => {
+      const [address, text] = [this.address(), this.chipValue().trim()];
+      if (!address) return;
+      const isWanted = text.length >= this.minlength() && text !== untracked(this.picked);
+      let isCurrent = true;
+      const timer = setTimeout(() => isWanted && void this.search(address, text, () => isCurrent), pause);
+      onCleanup(() => {
+        isCurrent = false;
+        clearTimeout(timer);
+      });
+      untracked(() => {
+        this.isSearching.set(isWanted);
+        if (!isWanted) this.found.set([]);
+      });
+    });
+  }
+
+  private async search(address: string, text: string, isCurrent: () => boolean): Promise<void> {
+    try {
+      const found = await this.ask(addressOfTyped(address, this.refId(), text));
+      if (!isCurrent()) return;
+      this.found.set(found);
+      this.fault.set(found.length ? '' : `Nothing found for "${text}".`);
+      this.onLoadData.emit(found);
+    } catch (error) {
+      if (isCurrent()) this.fault.set(messageOf(error));
+    }
+    if (!isCurrent()) return;
+    this.isSearching.set(false);
+    if (document.activeElement !== this.box()?.nativeElement) this.confirm();
+  }
+
+  private ask(address: string): Promise<SuggestItem[]> {
+    return firstValueFrom(this.autoSuggestService.getChipListData(address, this.isPophelp(), this.displayMetadata()));
+  }
+
+  protected type(text: string): void {
+    this.fault.set('');
+    this.chipToDelete.set('');
+    this.chipValue.set(text);
+    this.onChangeValue.emit(text);
+    if (!text) this.onClear.emit();
+  }
+
+  /** Takes the entry with a value, as a chip or for the parent. */
+  add(text: string): void {
+    this.chipToDelete.set('');
+    if (!text.trim()) return;
+    const item = this.suggestData().find(({ value }) => isSameEntry(value, text));
+    if (this.qvchipEnable()) {
+      if (item) this.addChips([item]);
+      this.write('');
+    } else if (item) {
+      this.picked.set(item.displayChipText);
+      this.write(this.clearAftrSelection() ? '' : item.displayChipText);
+      this.onSelectionChange.emit(item);
+    }
+  }
+
+  /** A typed text counts as its entry when only one suits. */
+  protected confirm(): void {
+    const text = this.chipValue().trim();
+    if (!text || text === this.picked() || this.isSearching() || this.isPaste()) return;
+    const isMeant = ({ value, displayChipText }: SuggestItem) =>
+      isSameEntry(value, text) || isSameEntry(displayChipText, text);
+    const exact = this.offered().filter(isMeant);
+    const [item, another] = exact.length ? exact : this.offered();
+    if (item && !another) this.add(item.value);
+    else if (!this.fault()) this.fault.set(`Please choose what "${text}" stands for.`);
+  }
+
+  protected press(event: KeyboardEvent): void {
+    if (event.key === 'Backspace') this.removeByKey(this.chipValue());
+    // An entry that is marked in the list was picked already.
+    if (event.key !== 'Enter' || event.defaultPrevented) return;
+    event.preventDefault();
+    this.confirm();
+  }
+
+  /** Backspace in an empty box marks the last chip, and removes it the second time. */
+  removeByKey(text: string): void {
+    const last = this.chipData().at(-1);
+    if (text || !last || !this.qvchipEnable()) return;
+    if (this.chipToDelete()) this.remove(last);
+    else this.chipToDelete.set(last.value);
+  }
+
+  protected remove(item: SuggestItem): void {
+    this.chipToDelete.set('');
+    this.chipData.update((chips) => chips.filter((chip) => chip !== item));
+    this.box()?.nativeElement.focus();
+  }
+
+  /** Adds the entries of a pasted list that are known, and names the others. */
+  async validateData(event: ClipboardEvent): Promise<void> {
+    const text = event.clipboardData?.getData('text/plain') ?? '';
+    const codes = readPastedList(text);
+    // A single word may be the beginning of a name.
+    if (!this.qvchipEnable() || codes.length < 2) return;
+    event.preventDefault();
+    this.isPaste.set(true);
+    this.fault.set('');
+    try {
+      const isListed = ({ value }: SuggestItem) => codes.some((code) => isSameEntry(code, value));
+      const known = this.address()
+        ? await this.ask(addressOfList(this.address(), codes.join()))
+        : this.listed().filter(isListed);
+      this.addChips(known);
+      this.write('');
+      const unknown = codes.filter((code) => !known.some(({ value }) => isSameEntry(code, value)));
+      if (unknown.length) this.fault.set(`Not found: ${unknown.join(', ')}`);
+    } catch (error) {
+      this.write(codes.join(', '));
+      this.fault.set(messageOf(error));
+    }
+    this.isPaste.set(false);
+  }
+
+  private addChips(items: SuggestItem[]): void {
+    const chips = [...this.chipData()];
+    for (const item of items)
+      if (this.duplicateAllow() || !chips.some(({ value }) => isSameEntry(value, item.value))) chips.push(item);
+    if (chips.length > this.chipData().length) this.chipData.set(chips);
+  }
+
+  /** The list of suggestions has written its own text into the box. */
+  private write(text: string): void {
+    this.chipValue.set(text);
+    const box = this.box()?.nativeElement;
+    if (box) box.value = text;
+  }
+}

@@ -1,0 +1,106 @@
+import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
+import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
+import { mdiCalendar } from '@mdi/js';
+import { formatDate, parseDate } from '../../base/index.ts';
+import { dayFirstDates } from '../core/date-adapter.ts';
+import { IconComponent } from '../core/icon.ts';
+import { applDateFormat } from '../core/page.ts';
+import { asFormControl, FormControlBase } from './form-control.ts';
+import { CalendarHeaderComponent } from './calendar-header.ts';
+
+/**
+ * A date in the application's format, typed or taken from a calendar. A text that is no date stays in the field, to be
+ * mended, and the control has no value then.
+ */
+@Component({
+  selector: 'qv-date-input',
+  imports: [IconComponent, MatDatepickerModule],
+  providers: [dayFirstDates, asFormControl(() => QVDateInputComponent)],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+    }
+    .qv-date {
+      display: flex;
+    }
+    .qv-date > input {
+      flex: 1;
+      min-width: 0;
+      min-height: 44px;
+      padding: 0 var(--space-3);
+      border: 1px solid #8a96a3;
+      border-radius: 8px;
+      color: var(--ink);
+      background: #fff;
+      font-size: var(--text-field);
+    }
+    .qv-date-fault {
+      color: var(--danger);
+    }
+  `,
+  template: `
+    <span class="qv-date">
+      <input
+        [attr.aria-label]="label()"
+        [attr.aria-invalid]="misread() ? true : null"
+        [matDatepicker]="picker"
+        [min]="min()"
+        [max]="max()"
+        [disabled]="formDisabled()"
+        [value]="date()"
+        (dateChange)="change($event)"
+        (blur)="touched()"
+      />
+      <button
+        type="button"
+        class="qv-icon-button"
+        aria-label="Calendar"
+        [disabled]="formDisabled()"
+        (click)="picker.open()"
+      >
+        <qv-icon [path]="icon" />
+      </button>
+    </span>
+    @if (misread()) {
+      <span class="qv-date-fault" role="alert">"{{ misread() }}" is no date.</span>
+    }
+    <mat-datepicker #picker [calendarHeaderComponent]="header" />
+  `,
+})
+export class QVDateInputComponent extends FormControlBase<string> {
+  readonly label = input('Date');
+  /** Where no form holds the date. */
+  readonly qvValue = input('');
+  readonly dateFormat = input(applDateFormat());
+  readonly min = input<Date | null>(null);
+  readonly max = input<Date | null>(null);
+  readonly qvChange = output<string>();
+
+  protected readonly header = CalendarHeaderComponent;
+  protected readonly icon = mdiCalendar;
+  private readonly value = linkedSignal(() => this.qvValue());
+  protected readonly date = computed(() => {
+    try {
+      return this.value() ? parseDate(this.value(), this.dateFormat()) : null;
+    } catch {
+      return null;
+    }
+  });
+  /** What was entered and is no date. */
+  readonly misread = linkedSignal({ source: this.qvValue, computation: () => '' });
+
+  writeValue(value: string | null): void {
+    this.value.set(value ?? '');
+    this.misread.set('');
+  }
+
+  protected change({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
+    this.misread.set(value ? '' : (targetElement as HTMLInputElement).value.trim());
+    const text = value ? formatDate(value, this.dateFormat()) : '';
+    // The field keeps what stands in it.
+    if (!this.misread()) this.value.set(text);
+    this.report(text);
+    if (!this.misread()) this.qvChange.emit(text);
+  }
+}

@@ -1,0 +1,181 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  output,
+} from '@angular/core';
+import { ReactiveFormsModule, type FormGroup } from '@angular/forms';
+import {
+  AutosearchFieldComponent,
+  DatepickerFieldComponent,
+  DropdownFieldComponent,
+  FieldBase,
+  FileDropUploadComponent,
+} from './fields.ts';
+import { createForm, type FormField } from './form-field.ts';
+
+/** A field of a form with its label and what is wrong with it, in the form that its type asks for. */
+@Component({
+  selector: 'field-builder',
+  imports: [
+    AutosearchFieldComponent,
+    DatepickerFieldComponent,
+    DropdownFieldComponent,
+    FileDropUploadComponent,
+    ReactiveFormsModule,
+  ],
+  // A form tells no signals when a control changes.
+  changeDetection: ChangeDetectionStrategy.Eager,
+  styles: `
+    .qv-field-label {
+      margin-bottom: 4px;
+      font-weight: 600;
+    }
+    .qv-field-box {
+      display: flex;
+      align-items: center;
+      gap: var(--space-2);
+      min-height: 44px;
+    }
+    .qv-field-box > input {
+      width: 20px;
+      height: 20px;
+    }
+    .qv-field-text {
+      box-sizing: border-box;
+      width: 100%;
+      min-height: 44px;
+    }
+    .qv-field-fault {
+      color: var(--danger);
+      font-size: var(--text-s);
+    }
+  `,
+  template: `
+    <div role="group" [attr.aria-label]="label()" [formGroup]="form()">
+      <div class="qv-field-label" aria-hidden="true">{{ label() }}</div>
+      @switch (field().type) {
+        @case ('checkbox') {
+          <ng-container [formGroupName]="field().name">
+            @for (option of field().options; track option.key) {
+              <label class="qv-field-box">
+                <input type="checkbox" [formControlName]="option.key" />{{ option.label ?? option.key }}
+              </label>
+            }
+          </ng-container>
+        }
+        @case ('dropdown') {
+          <dropdown-field [field]="field()" [form]="form()" [reset]="reset()" />
+        }
+        @case ('date') {
+          <datepicker [field]="field()" [form]="form()" />
+        }
+        @case ('autosearch') {
+          <autosearch [field]="field()" [form]="form()" [reset]="reset()" [formControlName]="field().name" />
+        }
+        @case ('file') {
+          <file-drop [field]="field()" [form]="form()" />
+        }
+        @case ('textarea') {
+          <textarea
+            class="qv-field-text"
+            rows="3"
+            [attr.aria-label]="label()"
+            [formControlName]="field().name"
+          ></textarea>
+        }
+        @default {
+          <input
+            class="qv-field-text"
+            [type]="field().type"
+            [attr.aria-label]="label()"
+            [formControlName]="field().name"
+          />
+        }
+      }
+      @if (!isValid && control.touched) {
+        <span class="qv-field-fault" role="alert">Please fill in {{ label() }}.</span>
+      }
+    </div>
+  `,
+})
+export class FieldBuilderComponent extends FieldBase {
+  readonly reset = input(false);
+  protected readonly label = computed(() => this.field().label ?? this.field().name);
+}
+
+interface Drawn {
+  fields: FormField[];
+  form: FormGroup;
+  /** The form was built anew. */
+  reset: boolean;
+}
+
+/**
+ * A form that is built from a list of fields. It begins anew with another list, and when `errorFlag` is cleared; while
+ * that is set, everything stays as the user has entered it.
+ */
+@Component({
+  selector: 'dynamic-form-builder',
+  imports: [FieldBuilderComponent, ReactiveFormsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    form {
+      display: grid;
+      grid-template-columns: repeat(auto-fit, minmax(min(100%, 260px), 1fr));
+      gap: var(--space-4);
+    }
+    .qv-form-foot {
+      display: flex;
+      grid-column: 1 / -1;
+      justify-content: end;
+    }
+  `,
+  template: `
+    @let shown = drawn();
+    <form novalidate [formGroup]="shown.form" (ngSubmit)="submit()">
+      @for (field of shown.fields; track field) {
+        <div>
+          <field-builder [field]="field" [form]="shown.form" [reset]="shown.reset" />
+        </div>
+      }
+      <div class="qv-form-foot">
+        <button type="submit" class="qv-main-button">{{ buttonLabel() }}</button>
+      </div>
+    </form>
+  `,
+})
+export class DynamicFormBuilderComponent {
+  readonly fields = input<FormField[]>([]);
+  readonly errorFlag = input(false);
+  readonly buttonLabel = input('Submit');
+  /** What was entered, by the names of the fields; for boxes, a record of their keys. */
+  readonly onSubmit = output<Record<string, unknown>>();
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** Pages may hand over an equal list again and again. */
+  private readonly source = computed(() => ({
+    fields: this.fields(),
+    written: JSON.stringify(this.fields()),
+    isRefused: Boolean(this.errorFlag()),
+  }));
+  protected readonly drawn = linkedSignal<ReturnType<typeof this.source>, Drawn>({
+    source: this.source,
+    computation: ({ fields, written, isRefused }, before) => {
+      const isSame = before?.source.written === written && !before.source.isRefused;
+      if (before && (isRefused || isSame)) return before.value;
+      return { fields, form: createForm(fields), reset: Boolean(before) };
+    },
+  });
+
+  protected submit(): void {
+    const { form } = this.drawn();
+    form.markAllAsTouched();
+    if (form.valid) this.onSubmit.emit(form.getRawValue() as Record<string, unknown>);
+    else this.element.querySelector<HTMLElement>('.ng-invalid:is(input, select, textarea), .ng-invalid input')?.focus();
+  }
+}

@@ -1,0 +1,56 @@
+import { show } from '../../core/for-tests.ts';
+import { signal } from '@angular/core';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { DynamicFormBuilderComponent } from './dynamic-form.ts';
+import type { FormField } from './form-field.ts';
+
+const fields = (): FormField[] => [
+  { name: 'name', type: 'text', label: 'Name' },
+  { name: 'born', type: 'date', label: 'Born' },
+  { name: 'kind', type: 'dropdown', defaultVal: 'x', options: [{ key: 'S', label: 'Son' }, { key: 'D' }] },
+  {
+    name: 'news',
+    type: 'checkbox',
+    options: [
+      { key: 'A', value: true },
+      { key: 'B', value: false },
+    ],
+  },
+];
+const press = () => page.getByRole('button', { name: 'Submit' }).click();
+const name = page.getByRole('textbox', { name: 'Name' });
+const faults = () => [...document.querySelectorAll('[role=alert]')].map((one) => one.textContent);
+
+test('a form is told when all but its boxes is filled in', async () => {
+  const onSubmit = vi.fn();
+  await show(DynamicFormBuilderComponent, { fields: fields(), onSubmit });
+  await page.getByRole('textbox', { name: 'Born' }).fill('31/02/2020');
+  await press();
+  await expect.poll(faults).toEqual(['Please fill in Name.', '"31/02/2020" is no date.', 'Please fill in Born.']);
+  await expect.element(name).toHaveFocus();
+  await userEvent.keyboard('Ann');
+  await page.getByRole('textbox', { name: 'Born' }).fill('1/2/2020');
+  await press();
+  const entered = { name: 'Ann', born: '01/02/2020', kind: 'S', news: { A: true, B: false } };
+  expect(onSubmit).toHaveBeenCalledExactlyOnceWith(entered);
+});
+
+test('what was entered stays with an equal list and after a refusal, and goes when that is cleared', async () => {
+  const [list, errorFlag] = [signal(fields()), signal(false)];
+  await show(DynamicFormBuilderComponent, { fields: list, errorFlag });
+  await name.fill('Ann');
+  const stays = async () => {
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    await expect.element(name).toHaveValue('Ann');
+  };
+  list.set(fields());
+  await stays();
+  errorFlag.set(true);
+  list.set(fields().slice(0, 1));
+  await stays();
+  await expect.element(page.getByRole('combobox')).toBeInTheDocument();
+  errorFlag.set(false);
+  await expect.element(name).toHaveValue('');
+  await expect.element(page.getByRole('combobox')).not.toBeInTheDocument();
+});

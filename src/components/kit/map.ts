@@ -1,0 +1,252 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  afterNextRender,
+  afterRenderEffect,
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  contentChildren,
+  DestroyRef,
+  Directive,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+  viewChild,
+  viewChildren,
+  type TemplateRef,
+} from '@angular/core';
+import { filter, firstValueFrom } from 'rxjs';
+import { messageOf, writeLog } from '../../base/index.ts';
+import { readPosition, writePlain, type Position } from '../../contract/index.ts';
+import { mapService, MapView, type Pin } from '../../media/index.ts';
+import { isBrowserPage, page } from '../core/page.ts';
+import { AlertDialogService } from './alert-dialog.ts';
+import { asFormControl, FormControlBase } from './form-control.ts';
+
+/** An address that the map service has found for a position. */
+export interface FoundAddress {
+  formatted_address: string;
+}
+
+/** A place on a `qv-map`. */
+@Directive({ selector: 'qv-marker' })
+export class QVMarkerComponent {
+  readonly lat = input.required<number>();
+  readonly lng = input.required<number>();
+  readonly label = input('');
+  readonly draggable = input(false, { transform: booleanAttribute });
+  /** Its address, once that was looked up. */
+  readonly descr = input('');
+  readonly isInfoWindowOpen = input(false);
+  /** Shows in its window, with the marker as its context. */
+  readonly qvMapInfoWindow1 = input<TemplateRef<{ $implicit: QVMarkerComponent }>>();
+  /** The parent's record behind it. */
+  readonly extraJSON = input<unknown>();
+
+  /** Where it stands: as it was placed, or where the user has moved it. */
+  readonly position = linkedSignal<Position>(() => ({ latitude: Number(this.lat()), longitude: Number(this.lng()) }));
+  readonly address = linkedSignal(() => this.descr());
+  /** The address belongs to the place before. */
+  addrAppend = false;
+  get oldLat(): number {
+    return this.position().latitude;
+  }
+  get oldLng(): number {
+    return this.position().longitude;
+  }
+}
+
+const atNull = '0,0';
+
+/**
+ * A map with markers, which the user may carry elsewhere:
+ * `<qv-map [geoPosition]="place" (onMarkerChange)="move($event)"><qv-marker [lat]="19.08" [lng]="72.9" draggable /></qv-map>`
+ * A position with the latitude 0 stands for that of the device.
+ */
+@Component({
+  selector: 'qv-map',
+  imports: [NgTemplateOutlet],
+  providers: [asFormControl(() => QVMapComponent)],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { '(window:resize)': 'onResize()' },
+  styles: `
+    :host {
+      display: block;
+    }
+    .qv-map {
+      height: 200px;
+    }
+    .qv-map ::ng-deep .map-view {
+      height: 100%;
+    }
+    .qv-map-large {
+      height: min(420px, 60vh);
+    }
+    .qv-map-large.qv-map-small-screen {
+      height: min(320px, 60vh);
+    }
+    .qv-map-text {
+      margin: var(--space-2) 0 0;
+      color: var(--ink-soft);
+    }
+    .qv-map-info + .qv-map-info {
+      margin-top: var(--space-3);
+    }
+    .qv-map-info p {
+      margin: var(--space-2) 0;
+    }
+  `,
+  template: `
+    <div #ground class="qv-map" [class.qv-map-large]="largeView()" [class.qv-map-small-screen]="isSmallScreen()"></div>
+    @if (information()) {
+      <p class="qv-map-text" role="status">{{ information() }}</p>
+    }
+    <div hidden>
+      @for (marker of markers(); track marker) {
+        <div #window class="qv-map-info">
+          <b>{{ marker.label() }}</b>
+          <p>{{ marker.address() }}</p>
+          <ng-container
+            [ngTemplateOutlet]="marker.qvMapInfoWindow1() ?? null"
+            [ngTemplateOutletContext]="{ $implicit: marker }"
+          />
+        </div>
+      }
+    </div>
+  `,
+})
+export class QVMapComponent extends FormControlBase<string> {
+  /** "19.079528,72.896269" */
+  readonly geoPosition = input(atNull);
+  readonly largeView = input(true);
+  /** The position of the device, once it was taken over. */
+  readonly onLocationChange = output<string>();
+  /** A marker that the user has moved. */
+  readonly onMarkerChange = output<QVMarkerComponent>();
+  readonly onAddressSelection = output<FoundAddress>();
+
+  protected readonly markers = contentChildren(QVMarkerComponent);
+  private readonly windows = viewChildren<ElementRef<HTMLElement>>('window');
+  protected readonly isSmallScreen = signal(isBrowserPage() || innerWidth <= 800);
+  protected readonly information = signal('');
+  private readonly ground = viewChild.required<ElementRef<HTMLElement>>('ground');
+  private readonly dialogs = inject(AlertDialogService);
+  private readonly ending = inject(DestroyRef);
+  private readonly view = new MapView({ title: 'Map' });
+  /** What the map is about, as text: the position that was set, or that of the device. */
+  private readonly position = linkedSignal(() => this.geoPosition());
+  private readonly centre = computed(() => {
+    const position = readPosition(this.position());
+    return position?.latitude ? position : undefined;
+  });
+
+  constructor() {
+    super();
+    this.ending.onDestroy(() => this.view.dispose());
+    afterNextRender(() => this.ground().nativeElement.append(this.view.element));
+    // Only then the markers have been placed.
+    afterRenderEffect(() => this.draw());
+    effect((onCleanup) => {
+      const centre = this.centre();
+      let isCurrent = true;
+      onCleanup(() => (isCurrent = false));
+      untracked(() => {
+        this.information.set('');
+        if (centre) void this.tellAddress(centre, () => isCurrent);
+        else this.takeOwnPosition(() => isCurrent);
+      });
+    });
+    afterRenderEffect(() => {
+      const open = this.markers().findIndex((marker) => marker.isInfoWindowOpen());
+      if (open >= 0) this.view.press(open);
+    });
+  }
+
+  writeValue(value: string | null): void {
+    this.position.set(value || atNull);
+  }
+
+  onResize(): void {
+    this.isSmallScreen.set(isBrowserPage() || innerWidth <= 800);
+  }
+
+  private draw(): void {
+    const [markers, windows, centre] = [this.markers(), this.windows(), this.centre()];
+    const pins = markers.map((marker, index): Pin => ({
+      ...marker.position(),
+      title: marker.label() || `Place ${index + 1}`,
+      sign: marker.label().charAt(0).toUpperCase(),
+      moved: marker.draggable() ? (to) => void this.multiMarkerDragEnd(marker, to) : undefined,
+      tell: () => {
+        // Those at one place cover each other: the window tells of all.
+        const here = markers.filter((other) => writePlain(other.position()) === writePlain(marker.position()));
+        const told = document.createElement('div');
+        for (const other of here) {
+          void this.clickedMarker(other);
+          told.append(windows[markers.indexOf(other)]!.nativeElement);
+        }
+        return told;
+      },
+    }));
+    const beside = !pins.length && centre ? [{ ...centre, title: 'The chosen place' }] : [];
+    this.view.draw({ pins, beside, centre, closest: 16 });
+  }
+
+  private takeOwnPosition(isCurrent: () => boolean): void {
+    page.getCurrentLatLongPosition(
+      (position) => {
+        if (!isCurrent()) return;
+        this.position.set(writePlain(position));
+        this.report(this.position());
+        this.onLocationChange.emit(this.position());
+      },
+      (reason) => isCurrent() && this.information.set(reason),
+    );
+  }
+
+  /** Without an answer, what is known stays. */
+  private async findAddress(position: Position): Promise<string> {
+    try {
+      return await mapService.findAddress(position);
+    } catch (error) {
+      writeLog(`qv-mapComponent:Exception: ${messageOf(error)}`);
+      return '';
+    }
+  }
+
+  private async tellAddress(centre: Position, isCurrent: () => boolean): Promise<void> {
+    const address = await this.findAddress(centre);
+    if (!address || !isCurrent()) return;
+    this.information.set(address);
+    this.onAddressSelection.emit({ formatted_address: address });
+  }
+
+  /** Its address is looked up where it is not known, or belongs to the place before. */
+  async clickedMarker(marker: QVMarkerComponent): Promise<void> {
+    if (marker.address() && !marker.addrAppend) return;
+    const position = marker.position();
+    const address = await this.findAddress(position);
+    if (!address || position !== marker.position()) return;
+    marker.addrAppend = false;
+    marker.address.set(address);
+  }
+
+  /** A marker moves when the user has confirmed it. */
+  async multiMarkerDragEnd(marker: QVMarkerComponent, to: Position): Promise<void> {
+    const question = this.dialogs.confirm('Confirm', 'Are you sure, you want to change the location?');
+    const answer = await firstValueFrom(question.pipe(filter(Boolean)), { defaultValue: 'NO' });
+    if (this.ending.destroyed) return;
+    if (answer !== 'YES') return this.draw();
+    marker.addrAppend = true;
+    marker.position.set(to);
+    void this.clickedMarker(marker);
+    this.report(writePlain(to));
+    this.onMarkerChange.emit(marker);
+  }
+}

@@ -1,0 +1,234 @@
+import {
+  afterRenderEffect,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  input,
+  linkedSignal,
+  output,
+  viewChild,
+} from '@angular/core';
+import { MatPseudoCheckbox } from '@angular/material/core';
+import { MatTree, MatTreeModule } from '@angular/material/tree';
+import { mdiChevronDown, mdiChevronRight } from '@mdi/js';
+import { DynamicTemplateComponent } from '../core/dynamic-template.ts';
+import { IconComponent } from '../core/icon.ts';
+
+export interface TreeItem {
+  text: string;
+  value?: unknown;
+  checked?: boolean;
+  collapsed?: boolean;
+  disabled?: boolean;
+  children?: TreeItem[];
+  /** The row that the item stands for. */
+  itemData?: Record<string, unknown>;
+}
+
+/** How items show their rows, and which columns hold their values: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
+export interface TreeLayout {
+  value?: string;
+  template?: string;
+  /** Column with the value of the row that a row stands under. */
+  parent?: string;
+}
+
+const defaultTemplate = `<div class="avatar-text-content">
+  <span class="avatar-text">{{empname}}</span> <span class="avatar-sub-text">{{designation}}</span>
+</div>`;
+
+/** Puts rows under the ones that they name. */
+export function treeOf(rows: readonly (Record<string, unknown> & { id: string })[], layout: TreeLayout): TreeItem[] {
+  const { value = '', parent = '' } = layout;
+  const items = new Map(
+    rows.map((row) => [String(row[value] ?? row.id), { text: row.id, itemData: row, children: [] }]),
+  );
+  const isBelow = (item: TreeItem, other: TreeItem): boolean =>
+    item === other || childrenOf(other).some((child) => isBelow(item, child));
+  return [...items.values()].filter((item: TreeItem) => {
+    const above: TreeItem | undefined = items.get(String(item.itemData![parent] ?? ''));
+    // Rows that name each other stand beside each other.
+    if (!above || isBelow(above, item)) return true;
+    above.children!.push(item);
+    return false;
+  });
+}
+
+type CheckState = 'checked' | 'indeterminate' | 'unchecked';
+interface Place {
+  state: CheckState;
+  level: number;
+}
+
+const childrenOf = ({ children }: TreeItem): TreeItem[] => children ?? [];
+const leavesOf = (item: TreeItem): TreeItem[] =>
+  childrenOf(item).length ? childrenOf(item).flatMap(leavesOf) : [item];
+
+/**
+ * Items below each other, with boxes to check. A parent and its children are checked together; `onSelect` tells the
+ * values of the checked leaves.
+ */
+@Component({
+  selector: 'qv-treeview',
+  imports: [DynamicTemplateComponent, IconComponent, MatPseudoCheckbox, MatTreeModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .treeview,
+    .treeview-LExpand,
+    .treeview-RExpand {
+      max-height: 400px;
+      overflow: auto;
+    }
+    mat-tree-node {
+      gap: var(--space-2);
+      min-height: 44px;
+      cursor: pointer;
+    }
+    mat-tree-node:focus-visible {
+      outline-offset: -2px;
+    }
+    mat-tree-node[aria-disabled='true'] {
+      opacity: 0.5;
+      cursor: default;
+    }
+    mat-pseudo-checkbox {
+      flex: none;
+    }
+    .qv-tree-content {
+      flex: 1;
+      min-width: 0;
+    }
+    .qv-tree-left {
+      order: -1;
+    }
+  `,
+  template: `
+    <div [class]="containerClass()">
+      <mat-tree #tree [dataSource]="items()" [childrenAccessor]="childrenOf">
+        <mat-tree-node
+          *matTreeNodeDef="let item"
+          matTreeNodePadding
+          matTreeNodePaddingIndent="24"
+          [isExpandable]="childrenOf(item).length > 0"
+          [isDisabled]="item.disabled"
+          [cdkTreeNodeTypeaheadLabel]="item.text"
+          [attr.aria-checked]="ariaOf(item)"
+          (activation)="toggle(item)"
+          (click)="toggle(item)"
+        >
+          <mat-pseudo-checkbox [state]="placeOf(item).state" />
+          <span class="qv-tree-content">
+            @if (templateOf(item); as template) {
+              <dynamic-template [template]="template" [context]="item.itemData" />
+            } @else {
+              {{ item.text }}
+            }
+          </span>
+          @if (childrenOf(item).length) {
+            <button
+              type="button"
+              class="qv-icon-button"
+              matTreeNodeToggle
+              tabindex="-1"
+              [class.qv-tree-left]="isLeft()"
+              [attr.aria-label]="(tree.isExpanded(item) ? 'Close ' : 'Open ') + item.text"
+            >
+              <qv-icon [path]="tree.isExpanded(item) ? icons.open : icons.closed" />
+            </button>
+          }
+        </mat-tree-node>
+      </mat-tree>
+    </div>
+  `,
+})
+export class QVTreeviewComponent {
+  readonly items = input.required<TreeItem[]>();
+  readonly layout = input<TreeLayout>();
+  /** "right-expand", "left-expand", "multi-key-expand" with templates of the parent, or a plain list of texts. */
+  readonly itemTemplate = input('');
+  /** One for each level; the last one serves for all below it. */
+  readonly itemTemplates = input<string[]>([]);
+  readonly selectedValues = input<readonly string[] | null>([]);
+  readonly expansioIconPos = input('right');
+  readonly onSelect = output<string[]>();
+
+  protected readonly icons = { open: mdiChevronDown, closed: mdiChevronRight };
+  protected readonly childrenOf = childrenOf;
+  private readonly tree = viewChild.required<MatTree<TreeItem>>('tree');
+  private readonly valueField = computed(() => this.layout()?.value?.split(',')[0]?.trim() || 'emp_code');
+  protected readonly isLeft = computed(
+    () => this.itemTemplate() === 'left-expand' || this.expansioIconPos() === 'left',
+  );
+  protected readonly containerClass = computed(() => {
+    if (!this.itemTemplate().endsWith('-expand')) return 'treeview';
+    return this.itemTemplate() === 'left-expand' ? 'treeview-LExpand' : 'treeview-RExpand';
+  });
+
+  private readonly checkedLeaves = linkedSignal(() => {
+    const selected = new Set(this.selectedValues() ?? []);
+    const find = (item: TreeItem, isChecked: boolean): TreeItem[] => {
+      const checked = isChecked || Boolean(item.checked) || selected.has(this.valueOf(item));
+      if (childrenOf(item).length) return childrenOf(item).flatMap((child) => find(child, checked));
+      return checked ? [item] : [];
+    };
+    return new Set(this.items().flatMap((item) => find(item, false)));
+  });
+
+  /** State and depth of all items, worked out once for each change. */
+  private readonly places = computed(() => {
+    const places = new Map<TreeItem, Place>();
+    const visit = (item: TreeItem, level: number): CheckState => {
+      const states = new Set(childrenOf(item).map((child) => visit(child, level + 1)));
+      const own = this.checkedLeaves().has(item) ? 'checked' : 'unchecked';
+      const state = states.size > 1 ? 'indeterminate' : ([...states][0] ?? own);
+      places.set(item, { state, level });
+      return state;
+    };
+    for (const item of this.items()) visit(item, 0);
+    return places;
+  });
+  protected placeOf = (item: TreeItem): Place => this.places().get(item) ?? { state: 'unchecked', level: 0 };
+  protected ariaOf = (item: TreeItem): string =>
+    ({ checked: 'true', indeterminate: 'mixed', unchecked: 'false' })[this.placeOf(item).state];
+
+  constructor() {
+    afterRenderEffect(() => {
+      const open = (item: TreeItem): void => {
+        if (!childrenOf(item).length) return;
+        if (!item.collapsed) this.tree().expand(item);
+        childrenOf(item).forEach(open);
+      };
+      this.items().forEach(open);
+    });
+  }
+
+  private valueOf({ itemData, value }: TreeItem): string {
+    return String(itemData?.[this.valueField()] ?? (itemData ? '' : (value ?? '')));
+  }
+
+  protected templateOf(item: TreeItem): string {
+    if (!item.itemData) return '';
+    const templates = this.itemTemplate() === 'multi-key-expand' ? this.itemTemplates() : [];
+    const template = templates[this.placeOf(item).level] ?? templates.at(-1) ?? this.layout()?.template;
+    return template || ('empname' in item.itemData ? defaultTemplate : '');
+  }
+
+  protected toggle(item: TreeItem): void {
+    if (item.disabled) return;
+    const isChecked = this.placeOf(item).state === 'checked';
+    const checked = new Set(this.checkedLeaves());
+    for (const leaf of leavesOf(item)) {
+      if (leaf.disabled) continue;
+      if (isChecked) checked.delete(leaf);
+      else checked.add(leaf);
+    }
+    this.checkedLeaves.set(checked);
+    const leaves = this.items().flatMap(leavesOf);
+    this.onSelect.emit(
+      leaves
+        .filter((leaf) => checked.has(leaf))
+        .map((leaf) => this.valueOf(leaf))
+        .filter(Boolean),
+    );
+  }
+}

@@ -1,0 +1,82 @@
+import { exportToWindow, VeltoConstants, VeltoGlobal, type AppScreen, type ShownObject } from '../../base/index.ts';
+import { ComponentElement, ComponentLoader } from '../../bridges/bundle/index.ts';
+import type { FormEvent, LocalChange } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { objectNews, type ObjDetails } from '../../objects/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { findLocalChanges, newEditorId, type EditorStart } from '../transaction/index.ts';
+import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
+
+/** The forms of a transaction, shown by a component of the bundle. It asks the server itself. */
+export class ComponentForm extends WallToWallPanel {
+  override readonly isWide = true;
+  private readonly component: ComponentElement;
+  private readonly editorId = newEditorId();
+
+  constructor(
+    private readonly start: EditorStart,
+    details: ObjDetails,
+    parent: AppScreen | null,
+  ) {
+    super(start.entry.title || (details.object?.title ?? ''), parent);
+    const { objName } = start.entry;
+    const loader = new ComponentLoader(details.object!.component, `${objName}_form`);
+    loader.parameters = this.describe(details);
+    loader.listener = (event) => this.answer(event as FormEvent);
+    this.component = new ComponentElement(loader);
+    const panel = this.addToContent(new Panel(h('div', { id: `main-flow-container_${objName}` })));
+    panel.element.style.height = '100%';
+    panel.add(this.component);
+    void loadScopeScript(objName, false);
+    this.onDispose(() => removeScopeScript(objName));
+  }
+
+  get object(): ShownObject {
+    const { entry, mode } = this.start;
+    return { objName: entry.objName, objType: entry.objType.toUpperCase(), editorId: this.editorId, mode };
+  }
+  get isUnsaved(): boolean {
+    return this.component.isUnsaved;
+  }
+
+  /** All values are texts. */
+  private describe({ object, forms }: ObjDetails): Record<string, string> {
+    const { entry, mode, key = '' } = this.start;
+    return {
+      showHeader: 'true',
+      userID: VeltoConstants.userId,
+      OBJ_NAME: entry.objName,
+      STARTFORM: object?.startForm || '1',
+      OBJ_CTX: '1',
+      EDIT_FLAG: mode,
+      EDITOR_ID: this.editorId,
+      ACTION: 'FIRST_CALL_BROWSER',
+      EDITOR: 'MobEditor',
+      dummyInt: String(Date.now()),
+      Caller: VeltoGlobal.getInstance().loginMode,
+      PK_VALUES: key.trim().replace(/:$/, ''),
+      NO_OF_FORMS: String(forms.length),
+      CORE_MDL_ID: this.editorId,
+      REQ_PARAM_STR: '',
+      DEFAULT_EDITOR: 'true',
+      RTEURN_TYPE: 'json', // the suite's own spelling
+      REF_SER: object?.refSeries ?? '',
+      OBJ_TYPE: entry.objType.toUpperCase(),
+    };
+  }
+
+  override enter(): void {
+    super.enter();
+    exportToWindow({ runLocalItemChange: async (change: LocalChange) => findLocalChanges(change) });
+    void this.component.open();
+  }
+
+  override onBack(): void {
+    void this.component.mayGoBack().then((mayGo) => mayGo && this.close());
+  }
+
+  private answer({ id, value = '' }: FormEvent): void {
+    if (id === 'saved') objectNews.emit('saved', { objName: this.start.entry.objName, key: value, rows: [] });
+    else if (id === 'close') this.close();
+  }
+}

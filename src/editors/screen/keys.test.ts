@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+import type { VeltoEditorContainer } from './index.ts';
+
+contribute();
+let suite: TestSuite;
+
+const transaction = () => (VeltoGlobal.getInstance().currentScreen as VeltoEditorContainer).transaction;
+const lines = () =>
+  transaction()
+    .data.getRows(2)
+    .map(({ values }) => `${values.item_code}: ${values.qty}`);
+const alt = (key: string) => `{Alt>}{${key}}{/Alt}`;
+const done = '{Control>}{Enter}{/Control}';
+const line = (code: string, quantity: string) => `${alt('Insert')}${code}{Enter}${quantity}${done}`;
+
+beforeEach(async () => {
+  suite = startSession();
+  new WallToWallPanel('Home').enter();
+  const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', title: 'Orders', isOfflineEnabled: 'true' });
+  await openScreen('editor', entry, { mode: 'A', presets: { cust_code: 'C1004' } });
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('Detail1.1.order_date'));
+  await userEvent.keyboard(alt('PageDown'));
+  await vi.waitFor(() => expect(transaction().way.place.formNo).toBe(2));
+});
+
+test('lines can be typed faster than the server answers', async () => {
+  suite.try('delay', { milliseconds: 60, times: 100 });
+  await userEvent.keyboard(line('i2001', '12') + line('I2015', '7') + line('I2024', '3'));
+  await vi.waitFor(
+    () => expect([transaction().way.place.domId, lines()]).toEqual([0, ['I2001: 12', 'I2015: 7', 'I2024: 3']]),
+    9000,
+  );
+});
+
+test.each([
+  ['pressed twice', done + done],
+  ['held down', '{Control>}{Enter>9}{/Enter}{/Control}'],
+])('Done that is %s does not send the order', async (_, keys) => {
+  await userEvent.keyboard(line('I2001', '12').replace(done, keys));
+  await vi.waitFor(() => expect(lines()).toEqual(['I2001: 12']));
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(suite.requests.filter(({ body }) => String(body).includes('ACTION=finish'))).toEqual([]);
+  await userEvent.keyboard(done);
+  await vi.waitFor(() => expect(document.querySelector('#summary_msgLabel')).not.toBeNull());
+});
+
+test('what was typed behind a line that cannot be saved goes nowhere, and the user is told', async () => {
+  await userEvent.keyboard(line('market', '12') + line('I2001', '7'));
+  await vi.waitFor(() => expect(document.querySelector('.editor-notice')?.textContent).toContain('was not taken'));
+  expect(lines()).toEqual(['market: 12']);
+  expect(document.activeElement?.id).toMatch(/item_code$/);
+  expect(document.body.textContent).toContain('No record matches "market"');
+});
+
+test('a message that comes up is not closed by what was meant for the page', async () => {
+  suite.try('errors', { match: 'BLANK_DOM', milliseconds: 50 });
+  await userEvent.keyboard(line('I2001', '7'));
+  await vi.waitFor(() => expect(document.querySelector('.editor-notice')).not.toBeNull());
+  expect([lines(), window.alert]).toEqual([[], expect.anything()]);
+});

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { OpenTransaction } from './index.ts';
+
+let suite: TestSuite;
+let transaction: OpenTransaction;
+let refused: string[];
+
+beforeEach(async () => {
+  suite = startSession();
+  const entry = MenuEntry.of({ objName: 'goods_receipt', objType: 'T' });
+  transaction = new OpenTransaction({ entry, mode: 'A' });
+  refused = [];
+  transaction.events.on('scans', (news) => news.refused && refused.push(`${news.refused.text} ${news.refused.reason}`));
+  await transaction.open();
+  await transaction.mainForms.next();
+});
+const scan = (text: string) => transaction.scans.add(Promise.resolve([['box_no', text]]));
+const boxes = () => transaction.rows.list().map(({ values }) => values.box_no);
+
+test('scans that come faster than the server answers join the list in order, and steps wait for them', async () => {
+  suite.try('delay', { milliseconds: 20, times: 99 });
+  const texts = Array.from({ length: 30 }, (_, index) => `B${index}`);
+  for (const text of texts) scan(text);
+  expect(transaction.scans.count).toBe(30);
+  await transaction.finish();
+  expect(boxes()).toEqual(texts);
+});
+
+test('a refused one is told, stays out, and holds up none of the others', async () => {
+  for (const text of ['B1', 'B2', 'B222222', 'B3']) scan(text);
+  await transaction.scans.settle();
+  expect(refused).toEqual([expect.stringMatching(/^B222222 .*takes at most 6 characters/)]);
+  scan('B4');
+  await transaction.scans.settle();
+  expect(boxes()).toEqual(['B1', 'B2', 'B3', 'B4']);
+});
+
+test('while the server cannot be reached they wait, and then come once', async () => {
+  suite.try('half', { match: 'VALIDATE' });
+  scan('B1');
+  await expect(transaction.scans.settle()).rejects.toThrow('1 scans are not entered yet');
+  scan('B2');
+  await vi.waitFor(() => expect(transaction.scans.count).toBe(0));
+  expect(boxes()).toEqual(['B1', 'B2']);
+});

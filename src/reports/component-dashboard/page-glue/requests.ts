@@ -1,0 +1,49 @@
+import { buildQueryString, messageOf, openScreen, writeLog } from '../../../base/index.ts';
+import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
+import type { ListQuery, PageQuestion } from '../../../contract/index.ts';
+import * as net from '../../../net/index.ts';
+import { findEntry } from '../../../objects/index.ts';
+import { userWork } from '../../../storage/index.ts';
+
+/** A question of a component as the app asks it. */
+function questionOf({ servlet, query, reference, parameters, ...rest }: PageQuestion): net.SuiteQuestion {
+  // Without a network nothing is asked: copies from last time do.
+  if (net.isOffline()) throw new net.SuiteFailure('network', { words: 'There is no network now.' });
+  const address = query
+    ? `${servlet}${servlet.includes('?') ? '&' : '?'}${buildQueryString(Object.entries(query))}`
+    : servlet;
+  // What counts once may be asked for twice.
+  const own = reference ? { randomStr: reference } : {};
+  return { servlet: address, parameters: { ...parameters, ...own }, ...(reference && { isRepeatable: true }), ...rest };
+}
+
+export const requestFunctions = {
+  askSuite: async (question: PageQuestion): Promise<string> => net.askSuite(questionOf(question)),
+  askFile: async (question: PageQuestion): Promise<Blob> => net.askFile(questionOf(question)),
+  suiteAddress: (servlet: string, parameters?: Record<string, string>): string => net.suiteAddress(servlet, parameters),
+  getUserImage: (userId: string): string =>
+    net.suiteAddress(`resource/images/users/${encodeURIComponent(userId.trim())}.png`),
+  getResourceImage: (objName: string, value: string): string =>
+    net.suiteAddress('CustomMenuImageServlet', { fldValue: value, object: objName, objName }),
+
+  async openList(objName: string, query?: ListQuery): Promise<boolean> {
+    try {
+      await openScreen('feed', { ...(await findEntry(objName)), objType: 'T' }, { query });
+      closeComponentPopups();
+      return true;
+    } catch (error) {
+      writeLog(`The list of ${objName} does not open: ${messageOf(error)}`);
+      net.tellFailure(error);
+      return false;
+    }
+  },
+};
+
+const workOf = (name: string) => userWork(`COMPONENT_WORK_${name}`);
+
+/** Work that was entered in a component, until the server has it. */
+export const workFunctions = {
+  keepWork: (name: string, work: unknown): Promise<void> => workOf(name).save(JSON.stringify(work)),
+  findWork: <Work>(name: string): Promise<Work | null> => workOf(name).readJson<Work | null>(null),
+  dropWork: (name: string): Promise<void> => workOf(name).remove(),
+};

@@ -1,0 +1,74 @@
+import type { PageFunctions, SelectedText } from '../../../contract/index.ts';
+
+/** A piece of text on the line of the selection. Its place counts in the text of the document. */
+interface Piece {
+  text: string;
+  place: number;
+  left: number;
+  right: number;
+}
+
+/** The text nodes of a document that stand on one line with a box, from left to right. */
+function piecesBeside(root: Node, { top, bottom }: DOMRect): Piece[] {
+  const document = root.ownerDocument ?? (root as Document);
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const pieces: Piece[] = [];
+  let place = 0;
+  for (let node = texts.nextNode() as Text | null; node; node = texts.nextNode() as Text | null) {
+    const range = document.createRange();
+    // A text may run over several lines: each word has its own box.
+    for (const { 0: text, index } of node.data.matchAll(/\S+/g)) {
+      range.setStart(node, index);
+      range.setEnd(node, index + text.length);
+      const box = range.getBoundingClientRect();
+      const middle = (box.top + box.bottom) / 2;
+      if (box.width && middle > top && middle < bottom)
+        pieces.push({ text, place: place + index, left: box.left, right: box.right });
+    }
+    place += node.length;
+  }
+  return pieces.sort((one, other) => one.left - other.left);
+}
+
+const join = (pieces: Piece[]): string => pieces.map(({ text }) => text).join(' ');
+
+/** The words nearest to the selection, up to a gap, to another label or to a figure, which is another value. */
+function labelOf(before: Piece[], lineHeight: number): Piece[] {
+  let start = before.length - 1;
+  // "Date        : 12/03/2027": the separator may stand apart from its label.
+  if (/^[:.]$/.test(before[start]?.text ?? '')) start--;
+  while (start > 0) {
+    const [word, next] = [before[start - 1]!, before[start]!];
+    if (next.left - word.right > lineHeight || /\d|:$/.test(word.text)) break;
+    start--;
+  }
+  return before.slice(Math.max(start, 0));
+}
+
+/** The selected text, with the label before it on its line. */
+function readSelection(isWholeLine: boolean): SelectedText | null {
+  const { activeElement } = document;
+  const frame = activeElement instanceof HTMLIFrameElement ? activeElement.contentDocument : null;
+  const selection = (frame ?? document).getSelection();
+  const text = selection?.toString().trim();
+  if (!selection || !text) return null;
+  const range = selection.getRangeAt(0);
+  const { commonAncestorContainer: common } = range;
+  const element = common instanceof Element ? common : common.parentElement;
+  const root = element?.closest('.qvContentPlugin, .qv-root, body') ?? (frame ?? document).body;
+  const box = range.getClientRects()[0] ?? range.getBoundingClientRect();
+  const line = piecesBeside(root, box);
+  const before = line.filter(({ left }) => left < box.left - 1);
+  const label = isWholeLine ? before : labelOf(before, box.height);
+  return {
+    Text: text,
+    Label: join(label),
+    LabelPosition: label[0]?.place ?? -1,
+    all_text: join(line),
+    all_text_val: text,
+  };
+}
+
+export const processSelection: PageFunctions['processSelection'] = {
+  getLabelForSelection: (isWholeLine, answer) => answer(readSelection(isWholeLine)),
+};

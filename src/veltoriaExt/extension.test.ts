@@ -1,0 +1,169 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { TestSuite } from '../../server/for-tests.ts';
+import { startSession } from '../../test/session.ts';
+import type { Widget } from '../kit/index.ts';
+import { ContentCache } from './host/index.ts';
+import { startModule } from './start.ts';
+
+interface Ext {
+  plugins: Record<string, new () => PagePlugin>;
+  enums: Record<string, Record<string, { name: string }>>;
+  metadata: { MetadataValue(value?: unknown): object; PluginMetadata: new () => Metadata };
+  gwtwidgets: { Widget: new (widget: Widget) => PageWidget; PopupPanel: new (...given: unknown[]) => PagePopup };
+  misc: Record<string, (...given: unknown[]) => unknown>;
+  cordova: { file: Record<string, (...given: unknown[]) => unknown> };
+  JSException: { message: string | null };
+}
+interface Metadata {
+  put(key: unknown, value: unknown): void;
+}
+interface PageWidget {
+  getElement(): HTMLElement;
+}
+interface PagePopup {
+  show(): void;
+}
+interface PagePlugin {
+  init(metadata: unknown): void;
+  addHandler(handler: (news: object) => void, type: unknown): void;
+  getEditUI(): Widget;
+  getAddUI(): Widget;
+  getViewUI(): Widget;
+  dispose(): void;
+}
+
+const ext = () => (window as unknown as { veltopluginext: Ext }).veltopluginext;
+const order = { OBJ_NAME: 'sales_order', REF_SERIES: 'S-ORD', REF_ID: 'SO-1140', USER_ID: 'MAYA', HOST_URL: '' };
+let suite: TestSuite;
+
+beforeEach(() => {
+  suite = startSession();
+  startModule();
+});
+afterEach(() => document.body.replaceChildren());
+
+/** A plugin as a page makes it, and what the page hears. */
+function create(kind: string, options: Record<string, unknown> = {}) {
+  const { plugins, metadata, enums } = ext();
+  const told = new metadata.PluginMetadata();
+  for (const [name, value] of Object.entries({ ...order, IS_HOSTED_MODE: true, ...options }))
+    told.put(enums.MetadataKey![name], metadata.MetadataValue(value));
+  const plugin = new plugins[kind]!();
+  const news: object[] = [];
+  plugin.init(told);
+  for (const type of Object.values(enums.HandlerType!)) plugin.addHandler((heard) => news.push(heard), type);
+  onTestFinished(() => plugin.dispose());
+  return { plugin, news };
+}
+const show = (widget: Widget) => document.body.append(new (ext().gwtwidgets.Widget)(widget).getElement());
+const tiles = () => [...document.querySelectorAll<HTMLElement>('.attachedFile')].map(({ title }) => title);
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function choose(name: string): Promise<void> {
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File([name], name));
+  await expect.poll(() => document.querySelector('.addPage')).toBeTruthy();
+  document.querySelector('.addPage')!.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+  await button('Done').click();
+}
+const removals = () => suite.requests.filter(({ url }) => url.includes('ACTION=REMOVE_ATTACHMENT')).length;
+
+test('a page that hands over the wrong things hears which', () => {
+  const { metadata, enums, gwtwidgets, plugins, JSException } = ext();
+  expect(Object.keys(ext())).toEqual(['plugins', 'enums', 'metadata', 'gwtwidgets', 'misc', 'cordova', 'JSException']);
+  const told = new metadata.PluginMetadata();
+  const value = metadata.MetadataValue('x');
+  const wrong: [() => unknown, string][] = [
+    [() => told.put('COLOUR', value), 'key is not'],
+    [() => told.put(enums.MetadataKey!.OBJ_NAME, 'x'), 'value is not'],
+    [() => new plugins.AttachmentsPlugin!().init({}), 'given metadata is not'],
+    [() => new gwtwidgets.PopupPanel(), 'Invalid arguments for PopupPanel.'],
+  ];
+  for (const [call, words] of wrong) {
+    expect(call).toThrow();
+    expect(JSException.message).toContain(words);
+  }
+});
+
+test('a page changes the documents of a record, and its form holds their ids', async () => {
+  const { plugin, news } = create('AttachmentsPlugin');
+  show(plugin.getEditUI());
+  await expect.poll(tiles).toHaveLength(7);
+  document.querySelector<HTMLElement>('.attachedFile')!.click();
+  await button('Replace').click();
+  await choose('new.pdf');
+  await expect.poll(() => tiles()[0]).toBe('new.pdf');
+  await button('Delete').click();
+  await page.getByRole('dialog', { name: 'Delete' }).getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(tiles).toHaveLength(6);
+  expect(news).toEqual([
+    { DOC_ID: 'D8', ACTION: 'REPLACE' },
+    { DOC_ID: 'D8', ACTION: 'REMOVE' },
+  ]);
+  expect(document.querySelector<HTMLInputElement>('#SO-1140')!.value).toBe('D2,D3,D4,D5,D6,D7');
+  const stored = JSON.parse(localStorage.getItem('attachments_list_<S-ORD><SO-1140>')!) as object;
+  expect(Object.keys(stored)).toEqual(['D2', 'D3', 'D4', 'D5', 'D6', 'D7']);
+  expect(removals()).toBe(2);
+});
+
+test('documents that a page shows itself stay on the server: the page hears what the user wants', async () => {
+  const { plugin, news } = create('ContentPlugin');
+  const popup = plugin.getEditUI();
+  expect(popup.element.isConnected).toBe(false);
+  new (ext().gwtwidgets.PopupPanel)(popup).show();
+  await button('Delete').click();
+  await page.getByRole('dialog', { name: 'Delete' }).getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => news).toHaveLength(1);
+  expect(news).toMatchObject([{ ACTION: 'DELETE', DOC_ID: 'D1', FILE_NAME: null, FILE_URL: null }]);
+  expect(removals()).toBe(0);
+});
+
+test('an ended session is told where the documents would be', async () => {
+  suite.try('session', { match: 'DOCUMENT_GET_DATA' });
+  const { plugin } = create('AttachmentsPlugin');
+  show(plugin.getViewUI());
+  await expect.element(page.getByText('Session timeout, can not continue.')).toBeVisible();
+  suite.signIn('MAYA');
+  await button('Try again').click();
+  await expect.poll(tiles).toHaveLength(7);
+});
+
+test('records that are asked for together each get their own pictures', async () => {
+  const ask = (REF_ID: string) =>
+    new Promise<HTMLImageElement[]>((resolve) =>
+      ext().misc.requestImageArray!({ ...order, REF_ID }, (images: HTMLImageElement[]) => resolve(images)),
+    );
+  const answers = await Promise.all(['SO-1140', 'SO-1002', 'SO-1140'].map(ask));
+  expect(answers.map((images) => images.map(({ dataset }) => dataset.docId))).toEqual([['D1', 'D7'], [], ['D1', 'D7']]);
+});
+
+test('a picture comes from the device the second time; the least used leave first, and files of others never', async () => {
+  const address = '/tarvex/WebQXTDocumentHandlerServlet?ACTION=GET_DOCUMENT&DOC_ID=D7&DOC_TYPE=png';
+  const asked = () => suite.requests.filter(({ url }) => url.includes('DOC_ID=D7')).length;
+  const load = async () => {
+    const image = ext().misc.getCachedImage!(address, 'D7', 'png') as HTMLImageElement;
+    await expect.poll(() => image.naturalWidth).toBeGreaterThan(0);
+  };
+  const cache = ContentCache.getInstance(false);
+  await load();
+  await expect.poll(() => cache.getLocalId(address)).toBeTruthy();
+  const picture = (await cache.requestFile(address))!;
+  const place = { objName: '', refSeries: '', refId: '', docType: '' };
+  const now = vi.spyOn(Date, 'now');
+  for (let count = 0; count < 100; count++) {
+    now.mockReturnValue(2e12 + count);
+    await cache.cacheDocument(picture, `P${count}`, 'a.png', place);
+    if (count === 50) await load();
+  }
+  now.mockRestore();
+  expect([cache.getLocalId(address) !== null, cache.getLocalId('P0'), asked()]).toEqual([true, null, 1]);
+});
+
+test('a file of the device is found by its folder and name', async () => {
+  const call = (name: string, ...given: unknown[]) =>
+    new Promise<unknown[]>((resolve) => ext().cordova.file[name]!(...given, (...told: unknown[]) => resolve(told)));
+  expect(await call('fileExists', '', 'none.png')).toEqual(['Error while getting file. ERROR_CODE : 1', null]);
+  expect(await call('downloadFile', 'D7', '', 'page.png')).toEqual([null, 'base/downloads/page.png']);
+  expect(await call('fileExists', null, 'page.png')).toEqual([null, 'base/downloads/page.png']);
+});

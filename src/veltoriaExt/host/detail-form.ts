@@ -1,0 +1,59 @@
+import { h, Panel } from '../../kit/index.ts';
+import type { DetailForm, Details, DetailSettings } from '../../plugins/core/index.ts';
+import { fieldsOf } from '../../plugins/documents/index.ts';
+
+const longestDescription = 60;
+
+/** Inputs of the browser's own for what a user says about one document. */
+export class PlainDetailForm extends Panel implements DetailForm {
+  private readonly shows: (() => void)[] = [];
+
+  constructor(details: Details, { id, type, isDescribed, readOnly }: DetailSettings) {
+    super(h('div', { class: 'customizedFeed' }));
+    if (isDescribed) {
+      const text = h('textarea', {
+        class: 'comment-text-area descriptionTextArea',
+        id: `DESCR_${id}`,
+        'data-id': id,
+        rows: 1,
+        maxlength: longestDescription,
+        placeholder: 'Add Description',
+        'aria-label': 'Description',
+        dir: 'auto',
+      });
+      this.bind(text, readOnly, {
+        get: () => details.description,
+        set: (value) => (details.description = value),
+      });
+      this.element.append(text);
+    }
+    for (const { name, label } of fieldsOf(type)) {
+      const input = h('input', { type: 'text', dir: 'auto' });
+      this.bind(input, readOnly, {
+        get: () => details.fields[name] ?? '',
+        set: (value) => (details.fields[name] = value),
+      });
+      this.element.append(h('label', { class: 'documentField' }, label, input));
+    }
+  }
+
+  private bind(
+    input: HTMLInputElement | HTMLTextAreaElement,
+    readOnly = false,
+    { get, set }: { get(): string; set(value: string): void },
+  ): void {
+    input.readOnly = readOnly;
+    const show = () => (input.value = get());
+    this.shows.push(show);
+    this.listen(input, 'input', () => void set(input.value));
+    show();
+  }
+
+  refresh(): void {
+    for (const show of this.shows) show();
+  }
+
+  get isEmpty(): boolean {
+    return !this.shows.length;
+  }
+}

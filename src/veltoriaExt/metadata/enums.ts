@@ -1,0 +1,46 @@
+import {
+  contentTypeText,
+  handlerTypes,
+  metadataKeys,
+  pluginScreens,
+  type MetadataKey,
+} from '../../plugins/core/index.ts';
+
+/** A constant as page scripts know it: its text form is its name. */
+export interface Constant {
+  readonly name: string;
+  readonly ordinal: number;
+  /** Short form of a key, words of a content type. */
+  readonly code?: string;
+  toString(): string;
+}
+export type Constants = Readonly<Record<string, Constant>>;
+
+const enumeration = (names: readonly string[], codeOf?: (name: string) => string): Constants =>
+  Object.fromEntries(
+    names.map((name, ordinal) => [name, Object.freeze({ name, ordinal, code: codeOf?.(name), toString: () => name })]),
+  );
+
+/** In the order by which pages may count them. */
+const contentTypes = [
+  'IMAGE', 'VIDEO', 'PDF', 'TXT', 'MS_WORD', 'MS_EXCEL', 'MS_PRESENTATION', 'OO_WORD', 'OO_SPREADSHEET',
+  'OO_PRESENTATION', 'ZIP', 'ANY_TYPE',
+]; // prettier-ignore
+const keys: MetadataKey[] = [
+  'OBJ_NAME', 'REF_SERIES', 'REF_ID', 'IS_HOSTED_MODE', 'HOST_URL', 'POST_ID', 'USER_ID', 'USER_NAME', 'DOC_TYPE',
+  'FILE_TYPE', 'CONTENT_TYPE', 'AUTO_OPEN', 'MIN_REQUIRED', 'MAX_ALLOWED', 'LAYOUT', 'MAX_WIDTH', 'THUMBNAIL_WIDTH',
+  'THUMBNAIL_HEIGHT', 'PLUGIN_MODE', 'SWIPE_NAVIGATION', 'ATTACHED', 'MAX_UPLOAD_IMAGE_MB', 'MULTIPLE_FILE_SELECTION',
+  'HIDE_GALLARY', 'IS_PROFILE_IMAGE', 'DISABLE_IMAGE_STRETCHING', 'COMMENTS_MAX_LEVELS', 'COMMENTS_INITIAL_LOAD',
+  'ENABLE_BTLE_ADVERTISING', 'ENABLE_IMAGE_CACHING', 'ENABLE_SINGLE_IMAGE', 'POST_DESCRIPTION', 'DOC_IDS',
+  'ATTACHMENTS', 'GROUP_ID', 'MY_SPACE', 'PASSWORD', 'VIEW_ONLY', 'DOC_LINK_OPT', 'DOC_TYPE_ATTACH_FILTER',
+  'ENTERPRISE', 'CONTENTS', 'ENABLE_DESCR_PNL_SHARE', 'DESCRIPTION_REQUIRED', 'REFERENCE_DESCR', 'AUTO_DOWNLOAD',
+]; // prettier-ignore
+
+export const enums = {
+  Layout: enumeration(['THUMBNAIL', 'FULLVIEW']),
+  ContentType: enumeration(contentTypes, contentTypeText),
+  MetadataKey: enumeration(keys, (name) => metadataKeys[name as MetadataKey].code),
+  HandlerType: enumeration(handlerTypes),
+  FullUILayout: enumeration(['FEED_LAYOUT', 'CARD_LAYOUT']),
+  VeltoPluginUI: enumeration(pluginScreens),
+};

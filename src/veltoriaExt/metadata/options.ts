@@ -1,0 +1,29 @@
+import { messageOf } from '../../base/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { metadataKeys, type MetadataKey, type PluginOptions } from '../../plugins/core/index.ts';
+import { enums } from './enums.ts';
+import type { MetadataMap } from './values.ts';
+
+/** Gives the value as the plugins take it; throws when it is of the wrong kind. */
+function readValue(name: MetadataKey, value: unknown): unknown {
+  if (name === 'LAYOUT' && !Object.hasOwn(enums.Layout, String(value)))
+    throw new Error(`"${String(value)}" is no layout`);
+  return metadataKeys[name].read(value);
+}
+
+/** What a page tells a plugin. A value of the wrong kind is told to the user, and ends the reading. */
+export function readMetadata(metadata: MetadataMap): PluginOptions {
+  const options: Record<string, unknown> = {};
+  try {
+    for (const [key, held] of metadata) {
+      const { name } = key;
+      // A key that was named by its text is known to no plugin.
+      if (enums.MetadataKey[name] === key) options[name] = readValue(name as MetadataKey, held.getValue());
+    }
+  } catch (error) {
+    void VeltoAlertBox.getInstance().showAlert(`Exception while extracting metadata : ${messageOf(error)}`);
+  }
+  // The user always chooses among the server's document types, and swipes from one document to the next.
+  const isLinked = /^\s*DOC_CONTENT\s*$/i.test(String(options.DOC_LINK_OPT ?? ''));
+  return { ...options, PLUGIN_MODE: isLinked ? 'MANUAL' : 'AUTO', SWIPE_NAVIGATION: true } as PluginOptions;
+}

@@ -1,0 +1,129 @@
+import { messageOf, writeLog } from '../../base/index.ts';
+import { h, Widget } from '../../kit/index.ts';
+import { AttachmentsPlugin as EngineAttachments } from '../../plugins/attachments/index.ts';
+import type { DoneEvent, PluginOptions } from '../../plugins/core/index.ts';
+import { ContentPlugin } from '../../plugins/documents/index.ts';
+import { ContentCache } from '../host/index.ts';
+import { mark } from '../look/index.ts';
+
+/** Functions of a page that wait for an answer. Each may be missing. */
+export interface PageCallback {
+  success?: (result: unknown) => void;
+  failure?: (reason: string) => void;
+}
+
+/** What a page hears of a document that was changed behind one of its pictures. */
+type PictureNews = Record<'ACTION' | 'DOC_ID', string> &
+  Partial<Record<'DOC_TYPE' | 'FILE_TYPE' | 'FILE_NAME', string>>;
+
+/** The documents of one record on a page that is none of the app's. */
+export class AttachmentsPlugin extends EngineAttachments {
+  /** Forms of the page find the ids of all documents under the record's id. */
+  private readonly ids = h('input', { type: 'hidden' });
+
+  constructor() {
+    super();
+    mark(this.root);
+  }
+
+  protected override draw(): void {
+    super.draw();
+    if (this.options.LAYOUT === 'FULLVIEW') return;
+    this.ids.id = this.documents.place.refId;
+    this.ids.value = this.documents.documents.map(({ id }) => id).join(',');
+    this.root.element.append(this.ids);
+  }
+
+  protected override newsOf(event: DoneEvent): Record<string, string | null> {
+    const isThumbnail = this.options.LAYOUT !== 'FULLVIEW';
+    return isThumbnail && event.action === 'DELETE' ? { DOC_ID: event.docId, ACTION: 'REMOVE' } : super.newsOf(event);
+  }
+
+  /** A picture of the record that opens its document. With "EDIT" it can be replaced and deleted there. */
+  override createImageElement(
+    docId: string,
+    fileType: string,
+    fileName = '',
+    mode = 'VIEW',
+    callback: PageCallback = {},
+  ): HTMLImageElement {
+    const image = super.createImageElement(docId, fileType);
+    const { OBJ_NAME, REF_SERIES, REF_ID, HOST_URL } = this.options;
+    const record: PluginOptions = {
+      OBJ_NAME,
+      REF_SERIES,
+      REF_ID,
+      HOST_URL,
+      IS_HOSTED_MODE: true,
+      CONTENT_TYPE: ['IMAGE'],
+    };
+    image.addEventListener('click', () => {
+      const plugin = new ContentPlugin({ isRemovedByHost: true });
+      plugin.init({ ...record, CONTENTS: [{ ID: docId, NAME: fileName || `${docId}.${fileType}` }] });
+      plugin.setPluginData({ docId, fileName, fileExt: fileType, fileUrl: image.src });
+      if (mode !== 'EDIT') return void plugin.getViewUI();
+      plugin.addHandler({ onDone: (event) => void this.follow(docId, event, callback) });
+      plugin.getEditUI();
+    });
+    return image;
+  }
+
+  /** The document behind a picture leaves the server, and the page hears what has come in its place. */
+  private async follow(docId: string, event: DoneEvent, { success, failure }: PageCallback): Promise<void> {
+    const { action } = event;
+    if (action !== 'REPLACE' && action !== 'DELETE') return;
+    try {
+      await this.documents.removeFromServer(docId);
+    } catch (error) {
+      return failure?.(messageOf(error));
+    }
+    const { docId: newId, docType, fileType, fileName } = event;
+    const news: PictureNews =
+      action === 'DELETE'
+        ? { ACTION: action, DOC_ID: docId }
+        : { ACTION: action, DOC_ID: newId, DOC_TYPE: docType, FILE_TYPE: fileType, FILE_NAME: fileName };
+    success?.(news);
+  }
+
+  /** A picture under an address that the page names. The device keeps it from the first time on. */
+  getCachedImage(address: string): HTMLImageElement {
+    const image = h('img', { alt: '' });
+    const cache = this.options.ENABLE_IMAGE_CACHING
+      ? ContentCache.getInstance(this.options.IS_HOSTED_MODE ?? false)
+      : null;
+    if (!cache) image.src = address;
+    else
+      void this.showCached(image, address, cache).catch((error) => {
+        writeLog(`AttachmentsPlugin :: downloadAndLoadImage : ${messageOf(error)}`);
+        image.src = address;
+      });
+    return image;
+  }
+
+  private async showCached(image: HTMLImageElement, address: string, cache: ContentCache): Promise<void> {
+    const kept = await cache.requestFile(address);
+    const content = kept ?? (await this.fetchPicture(address));
+    image.src = URL.createObjectURL(content);
+    // Shown first: the user does not wait for the copy.
+    await image.decode().finally(() => URL.revokeObjectURL(image.src));
+    const { objName, refSeries, refId } = this.documents.place;
+    const name = `${address.slice(address.lastIndexOf('/') + 1)}.jpeg`;
+    if (!kept) await cache.cacheDocument(content, address, name, { objName, refSeries, refId, docType: '' });
+  }
+
+  private async fetchPicture(address: string): Promise<Blob> {
+    const response = await fetch(address, { credentials: 'include' });
+    const content = await response.blob();
+    if (!response.ok || !content.type.startsWith('image/')) throw new Error('Fail to download image.');
+    return content;
+  }
+}
+
+/** Root panels of the page by element: each is made once. */
+const rootPanels = new WeakMap<HTMLElement, Widget>();
+
+export function rootPanelOf(element: HTMLElement): Widget {
+  const panel = rootPanels.get(element) ?? new Widget(element);
+  rootPanels.set(element, panel);
+  return panel;
+}

@@ -1,0 +1,30 @@
+import { setLogLevel, type LogLevel } from '../base/index.ts';
+import { hostPlugins } from '../plugins/core/index.ts';
+import { surroundingsFor } from './host/index.ts';
+import { markPopups } from './look/index.ts';
+import './look/look.css';
+import { createNamespace } from './namespace/index.ts';
+
+const logLevels: Record<string, LogLevel> = {
+  ALL: 'debug', FINEST: 'debug', FINER: 'debug', FINE: 'debug', CONFIG: 'debug', INFO: 'normal', WARNING: 'none',
+  SEVERE: 'none', OFF: 'none',
+}; // prettier-ignore
+
+/** The page's address may say how much the module logs. A word that is no level means INFO. */
+function readLogLevel(): LogLevel {
+  const level = new URLSearchParams(location.search).getAll('logLevel').at(-1)?.toUpperCase() ?? '';
+  return logLevels[level] ?? 'normal';
+}
+
+const namespaceName = 'veltopluginext';
+
+/** Gives the page the namespace, and tells it. */
+export function startModule(): void {
+  setLogLevel(readLogLevel());
+  hostPlugins(surroundingsFor);
+  markPopups();
+  createNamespace(namespaceName);
+  console.log(`defaultNamespace [${namespaceName}]`);
+  const { onVeltoRIALoaded } = window as { onVeltoRIALoaded?: unknown };
+  if (typeof onVeltoRIALoaded === 'function') onVeltoRIALoaded();
+}

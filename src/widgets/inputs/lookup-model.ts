@@ -1,0 +1,35 @@
+import { perSession } from '../../base/index.ts';
+import { dataModelFile, readPophelpAnswer, type PophelpAnswer, type PophelpMetadata } from '../../contract/index.ts';
+
+interface ReadModel {
+  answer: Promise<PophelpAnswer>;
+  /** A model can expire over night. */
+  day: string;
+}
+
+/** Data models as look-ups have read them, by name and by how they show them. */
+const models = perSession(() => new Map<string, ReadModel>());
+let isListening = false;
+
+const keyOf = (name: string, { defaultCol, multiOpt, msgTitle, thumbAltCol, thumbImageCol }: PophelpMetadata) =>
+  [dataModelFile(name), defaultCol, multiOpt, msgTitle, thumbAltCol, thumbImageCol].join('\n');
+
+/** The records of a data model. They are read once in a session, and again when the model has changed. */
+export async function readLookupModel(definition: PophelpMetadata): Promise<PophelpAnswer> {
+  const { dataModelName: name } = definition;
+  const { checkValidity, getDataModelData, offlineNews } = await import('../../offline/index.ts');
+  if (!isListening) offlineNews.on('dataModel', forget);
+  isListening = true;
+  const key = keyOf(name, definition);
+  const day = new Date().toDateString();
+  const known = models().get(key);
+  if (known && (known.day === day || checkValidity(name))) return known.answer;
+  const answer = getDataModelData(name).then((text) => readPophelpAnswer(text, definition));
+  models().set(key, { answer, day });
+  answer.catch(() => models().delete(key));
+  return answer;
+}
+
+function forget(file: string): void {
+  for (const key of models().keys()) if (key.startsWith(`${file}\n`)) models().delete(key);
+}
