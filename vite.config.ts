@@ -6,6 +6,7 @@ import { defineConfig, runnerImport, type Connect, type Plugin } from 'vite';
 import { componentBundle } from './scripts/component-bundle.ts';
 import { extensionModule } from './scripts/extension-module.ts';
 import { singleIcons } from './scripts/single-icons.ts';
+import { startGroup, startSheets } from './scripts/start-files.ts';
 import { tooOldNotice } from './scripts/too-old-notice.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -46,13 +47,6 @@ function suiteServer(): Plugin {
   };
 }
 
-/**
- * Code that every start loads. What these files import comes with them, needed or not: look at `npm run bench -- start`
- * before you name another one.
- */
-const firstNeeded =
-  /src\/(base\/(?!dates|expressions)|net\/(?!push)|storage\/|kit\/(popup|alert|loading)|widgets\/frame\/wall|signin\/account\/(acc|conn))/;
-
 export default defineConfig({
   root: here('pages'),
   publicDir: here('pages/public'),
@@ -61,7 +55,7 @@ export default defineConfig({
   cacheDir: here('.cache/vite'),
   // Named, or Angular's compiler turns off the translation of all other files.
   oxc: {},
-  plugins: [suiteServer(), tooOldNotice(), singleIcons(), componentBundle(), extensionModule()],
+  plugins: [suiteServer(), tooOldNotice(), startSheets, singleIcons(), componentBundle(), extensionModule()],
   server: { fs: { allow: [here('.')] }, port: 8080 },
   build: {
     outDir: process.env.OUT_DIR ?? here('dist'),
@@ -70,10 +64,7 @@ export default defineConfig({
     assetsInlineLimit: 2048,
     rolldownOptions: {
       input: [here('pages/index.html'), here('pages/browser.html')],
-      // What every start needs comes in one file; left alone, each small module would be a request of its own.
-      output: {
-        codeSplitting: { groups: [{ name: 'core', test: firstNeeded }] },
-      },
+      output: { codeSplitting: { groups: [startGroup] } },
       // The XSLT engine also runs on Node, and names Node's modules for it; a browser never reaches them.
       onLog: (level, log, report) => void (/externalized .*libxslt-wasm/.test(log.message) || report(level, log)),
     },

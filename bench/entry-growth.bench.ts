@@ -1,10 +1,10 @@
 import { findObject, savedRow } from '../server/company/index.ts';
 import { startSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
+import { nativeShell } from '../src/bridges/index.ts';
 import { MenuEntry, PophelpMetadata } from '../src/contract/index.ts';
 import { openEditor } from '../src/editors/screen/index.ts';
 import type { VeltoEditorContainer } from '../src/editors/screen/index.ts';
-import { userCopy } from '../src/storage/index.ts';
 import { FieldValues, LookupField } from '../src/widgets/index.ts';
 import type { BenchRow } from './row.ts';
 
@@ -72,7 +72,7 @@ async function timeDone(count: number): Promise<number> {
 async function timeLookup(count: number): Promise<number> {
   const suite = start();
   const rows = Array.from({ length: count }, (_, index) => ({ item_code: `I${index}`, item_descr: `Item ${index}` }));
-  await userCopy('items').keep(JSON.stringify({ DETAILS: rows }));
+  await nativeShell.files.write('scopeData/OMAR/items.json', JSON.stringify({ DETAILS: rows }));
   const definition = PophelpMetadata.read(
     new DOMParser().parseFromString(PophelpMetadata.write({ dataModelName: 'items' }), 'text/xml').documentElement,
   );

@@ -1,4 +1,4 @@
-import { blankDocument, writeDocuments } from '../src/contract/index.ts';
+import { blankDocument, readDocuments, writeDocuments } from '../src/contract/index.ts';
 import { h } from '../src/kit/index.ts';
 import { hostPlugins } from '../src/plugins/index.ts';
 import { surroundingsFor } from '../src/veltoriaExt/host/index.ts';
@@ -49,11 +49,12 @@ async function prepare(): Promise<void> {
 
 export const rows: BenchRow[] = [
   {
-    name: '300 documents of a record on a page beside the app, beside their markup alone',
+    name: '300 documents read and shown, beside their list read and their markup set at once',
     limit: 1.5,
     prepare,
     ours: showTiles,
     baseline() {
+      readDocuments(list);
       place.innerHTML = markup;
       layOut();
     },

@@ -67,8 +67,6 @@ export const rows: BenchRow[] = [
     name: `Sync of an order with the sync screen open: ${many} waiting against ${few}`,
     limit: 1.3,
     unit: 'times',
-    // On a phone the screen has to be drawn with every frame.
-    slowdown: 4,
     figure: () => growth(() => openSyncScreen() as WallToWallPanel),
   },
   {

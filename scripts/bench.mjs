@@ -29,6 +29,7 @@ const median = (values) => values.sort((one, other) => one - other)[Math.floor(v
 /** The way to the sign-in form: what is loaded, and how long it takes beside an empty page with the same sheets. */
 async function startRows(browser, address) {
   const sizes = { js: 0, css: 0 };
+  let files = 0;
   const sheets = new Set();
   const open = async (path, ready, watch) => {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
@@ -48,6 +49,7 @@ async function startRows(browser, address) {
   const form = 'form input';
   const { css } = await open('/', form, (page) =>
     page.on('response', async (response) => {
+      files += Number(!response.url().includes('/tarvex/') && !/^(data|blob):/.test(response.url()));
       const kind = /\.(js|css)(\?|$)/.exec(response.url())?.[1];
       if (!kind || !response.ok()) return;
       const { length } = gzipSync(await response.body());
@@ -71,6 +73,7 @@ async function startRows(browser, address) {
     await context.close();
   }
   return [
+    { name: 'Files until the sign-in form', ours: files, limit: 15, unit: '' },
     { name: 'JavaScript until the sign-in form, compressed', ours: sizes.js / 1024, limit: 75, unit: 'KB' },
     { name: 'Style sheets until the sign-in form, compressed', ours: sizes.css / 1024, limit: 60, unit: 'KB' },
     {

@@ -40,7 +40,7 @@ async function wearTheme(page, theme) {
   }, theme);
 }
 
-/** The start page as the device opens it. The page that the server hosts is for computers, and shells show the other. */
+/** The start page of a device. The page that the server hosts is for computers, and shells show the other. */
 function startPageOf(device) {
   if (isComputer(device)) return 'browser.html';
   if (devices[device].isWebKit) return '?platform=iOS';

@@ -9,4 +9,7 @@ export default async function signIn(page, application = 'Sales Force Automation
   await press(application);
   await press('Ok');
   await page.getByText('Connected to').waitFor({ state: 'detached' });
+  // On a tablet the start panel becomes the menu as soon as the dashboard opens.
+  if (await page.locator('#PageComponentContents').count())
+    await page.locator('#MenuComponentContents').waitFor({ state: 'attached' });
 }

@@ -6,7 +6,8 @@ const port = Number(process.env.PORT ?? 8080);
 const server = await createServer({
   configFile: `${root}/vite.config.ts`,
   server: { port, strictPort: true, host: process.env.HOST },
-  clearScreen: false,
+  // The address below is all that there is to say.
+  logLevel: 'warn',
 });
 await server.listen().catch((error) => {
   console.error(`${error.message}. Name another one: PORT=${port + 1} npm start`);

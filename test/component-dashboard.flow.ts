@@ -42,7 +42,7 @@ test('a component dashboard is filtered, left by its links and there again witho
   await order.click();
   await page.getByText(`Order: ${number?.trim()}`).waitFor();
   await press('Back');
-  await page.getByText('Region North').waitFor();
+  await page.getByText(/, Region North$/).waitFor();
 
   await page.getByRole('button', { name: 'Links' }).first().click();
   await page.getByRole('menuitem', { name: 'Visits' }).click();

@@ -37,10 +37,10 @@ const walk = (road: string) => async (page: Page) => {
   });
 };
 
-const oldPhone = ['old-phone.html?platform=iOS', ['PopoverAttribute']] as const;
+const oldPhone = ['old-phone.html', ['PopoverAttribute']] as const;
 
 describe.runIf(webKit).concurrent('in WebKit', { timeout: 240_000 }, () => {
-  test.each(roads)('an iPhone walks the road %s', (road) => visit('?platform=iOS', [], walk(road)));
+  test.each(roads)('an iPhone walks the road %s', (road) => visit('', [], walk(road)));
 
   test.each(['first-road', 'dashboards', 'documents', 'calendar', 'social', 'search', 'surveys'])(
     'the oldest supported phone walks the road %s',

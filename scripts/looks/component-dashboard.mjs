@@ -27,6 +27,12 @@ export default async function componentDashboard(page, look) {
   await look('sites');
   await press('Apply');
   await press('Back');
+  await openDashboard('Uploads');
+  await page.getByRole('button', { name: /^New outlets/ }).click();
+  await page.getByText('Quay Kiosk').waitFor();
+  await look('uploads');
+  await press('Close');
+  await press('Back');
   await openDashboard('Sales Pulse');
   await page.locator('canvas').nth(1).waitFor();
   await page.getByRole('button', { name: /^SO-/ }).first().waitFor();

@@ -1,9 +1,10 @@
 import { formatDate } from '../../src/base/index.ts';
-import { blankDocument, type DocumentEntry } from '../../src/contract/index.ts';
+import { blankDocument, contentLibrary, type DocumentEntry, type PageInfo } from '../../src/contract/index.ts';
 import { brandFiles } from './brands.ts';
 import film from './files/unloading-bay.mp4?inline';
 import { paintPicture, writePdf, writeZip } from './files/write.ts';
 import type { Company } from './index.ts';
+import { libraryFiles } from './library-files.ts';
 import { findObject, findRecord, headOf } from './records.ts';
 
 type Content = Uint8Array<ArrayBuffer>;
@@ -12,6 +13,8 @@ export interface StoredDocument {
   entry: DocumentEntry;
   /** Records that it belongs to: object name, "/" and reference id. */
   places: string[];
+  /** Pages that belong to a record, where that does not have the whole document. */
+  pagesAt?: Record<string, PageInfo>;
   /** Written when it is first asked for. */
   content: () => Content | Promise<Content>;
 }
@@ -78,10 +81,15 @@ export function documentsOf(company: Company): DocumentStore {
       places: [],
       content,
     }));
+    const library = libraryFiles.map(({ id, name, docType, title, places = [], content }) => ({
+      entry: describe(id, name, docType, 'Omar Haddad', { description: title }),
+      places: [`${contentLibrary.objName}/${contentLibrary.refId}`, ...places],
+      content,
+    }));
     stores.set(
       company,
       (store = {
-        documents: [...documents, ...shown],
+        documents: [...documents, ...shown, ...library],
         arrived: new Map(),
         userImages: new Map(),
         taken: new Map(),

@@ -1,4 +1,5 @@
 import type { DashboardRow } from '../../src/contract/index.ts';
+import type { Company } from '../company/index.ts';
 import { dashboards, isWanted, sources, summaries } from '../company/dashboards.ts';
 import type { Conversation, Reply } from '../suite.ts';
 
@@ -9,8 +10,18 @@ const reportPath = 'rest/exploreReport/';
 const deletePath = 'rest/deleteExploreReport/';
 const partsOf = (path: string, folder: string) => path.slice(folder.length).split('/');
 
+interface Layout {
+  userId: string;
+  objName: string;
+  prefName: string;
+  prefValue: unknown;
+}
 /** Saved ways of looking at a report, by user, object and name. */
-const layouts = new Map<string, { userId: string; objName: string; prefName: string; prefValue: unknown }>();
+const saved = new WeakMap<Company, Map<string, Layout>>();
+function layoutsOf(company: Company): Map<string, Layout> {
+  if (!saved.has(company)) saved.set(company, new Map());
+  return saved.get(company)!;
+}
 
 export const conversations: Conversation[] = [
   {
@@ -32,8 +43,9 @@ export const conversations: Conversation[] = [
   })),
   {
     path: reportPath,
-    answer({ path, method, body, session: { user } }) {
+    answer({ path, method, body, suite: { company }, session: { user } }) {
       const parts = partsOf(path, reportPath);
+      const layouts = layoutsOf(company);
       if (method === 'POST') {
         const [objName = '', prefName = ''] = parts;
         layouts.set([user.code, ...parts].join(), {
@@ -54,8 +66,8 @@ export const conversations: Conversation[] = [
   },
   {
     path: deletePath,
-    answer({ path, session: { user } }) {
-      const known = layouts.delete([user.code, ...partsOf(path, deletePath)].join());
+    answer({ path, suite: { company }, session: { user } }) {
+      const known = layoutsOf(company).delete([user.code, ...partsOf(path, deletePath)].join());
       return json({ result: known ? 'success' : 'unknown' });
     },
   },

@@ -150,9 +150,15 @@ const handled: Conversation[] = [
   {
     path: documentServlet,
     action: 'DOCUMENT_GET_DATA',
-    answer: ofRecord(({ suite }, objName, refId) =>
-      writeDocuments(listDocuments(suite.company, objName, refId).map(({ entry }) => entry)),
-    ),
+    answer: ofRecord(({ suite }, objName, refId) => {
+      const places = placesOf(suite.company, objName, refId);
+      return writeDocuments(
+        listDocuments(suite.company, objName, refId).map(({ entry, pagesAt = {} }) => {
+          const info = places.map((place) => pagesAt[place]).find(Boolean);
+          return info ? { ...entry, pages: info.selectedPages } : entry;
+        }),
+      );
+    }),
   },
   { path: documentServlet, action: 'GET_DOCUMENT', answer: getDocument },
   { path: documentServlet, action: 'GET_ATT_CONFIG_DATA', answer: configuration },

@@ -27,7 +27,7 @@ export const conversations: Conversation[] = [
         company,
         user,
         playObject,
-        writeRow(newRow(1, 1, { ...brand, played_at }, [])),
+        writeRow(newRow(1, 1, { ...brand, played_at, play_id: get('PLAY_ID') }, [])),
       );
       return errors.length ? errorAnswer(...errors) : 'Success';
     },

@@ -1,4 +1,4 @@
-import { closeFront, filterRows, messageOf, nullToEmpty, plainAlert, writeLog } from '../base/index.ts';
+import { closeFront, messageOf, nullToEmpty, plainAlert, writeLog } from '../base/index.ts';
 import { inAppBrow, nativeShell } from '../bridges/index.ts';
 import { checkConnection, getHostUrl } from '../net/index.ts';
 
@@ -197,7 +197,8 @@ export const pageFunctions = {
   inAppBrow,
   loadOTP,
   getRowWisePkValue,
-  filterJSON: (json: string, expression: string, callback: Told) => tell(callback, filterRows(json, expression)),
+  filterJSON: (json: string, expression: string, callback: Told) =>
+    void import('./filter-rows.ts').then(({ filterRows }) => tell(callback, filterRows(json, expression)), logFailure),
   Permissions: askPermissions,
   getUserDetails: logAnswer('UserDetails', 'number', ['data']),
   getCurrnttLatLong: logAnswer('GpsTracking', 'getCurrentLatLong', []),

@@ -48,7 +48,9 @@ export const VeltoConstants = {
   /** Comma-terminated names of the objects that open in the observation editor. */
   bmrObjName: 'NO_VALUE',
 
+  /** In which days are shown and typed; empty where they show as they are sent. */
   displayDateFormat: '',
+  /** Of days in rows and requests. */
   applDateFormat: 'dd/MM/yyyy',
   applDateTimeFormat: 'dd/MM/yyyy HH:mm:ss',
   pageSize: 20,

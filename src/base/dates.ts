@@ -1,4 +1,5 @@
 import { format, isValid, parse } from 'date-fns';
+import { VeltoConstants } from './constants.ts';
 import { debugTraceLog } from './log.ts';
 import { checkNull, messageOf } from './texts.ts';
 
@@ -34,6 +35,12 @@ export function getValidDateString(text: string, fromPattern: string, toPattern:
     debugTraceLog(`Exception :getValidDateString :==>${messageOf(error)}`);
     return text;
   }
+}
+
+/** A day of a row or request as the user reads it. */
+export function shownDay(day: string): string {
+  const { applDateFormat, displayDateFormat } = VeltoConstants;
+  return displayDateFormat ? getValidDateString(day, applDateFormat, displayDateFormat) : day;
 }
 
 const day = 24 * 3_600_000;

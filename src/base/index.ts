@@ -13,6 +13,7 @@ export * from './log.ts';
 export * from './maps.ts';
 export * from './markup.ts';
 export { perSession } from './per-session.ts';
+export * from './per-task.ts';
 export * from './query.ts';
 export * from './screens.ts';
 export * from './shortcuts.ts';

@@ -15,6 +15,7 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
  * | `UPLOAD_PROFILE_IMG` | `isStoreUserImg` "false", `UPLOAD_ID`, the file | "Success": the file waits for what follows |
  * | `UPLOAD_D0CMENT` | `UPLOAD_ID`, `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, `REF_DESCR`, `DOC_METADATA`, … | the new document |
  * | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts |
+ * | `LIBRARY_DOCUMENTS` | | documents of the content library, as JSON: `LibraryEntry[]` |
  * | `SAVE_TRAN_LIKN` | `data`: `DocumentLink` | the document, which now belongs to this record too |
  * | `REMOVE_ATTACHMENT` | `DOC_ID` | `deletedAnswer` |
  * | `UPDATE_DOC_METADATA` | `DOC_ID`, `DOC_METADATA`, `REF_DESCR` | "Success" |
@@ -78,21 +79,26 @@ const writeDocument = ({ id, isDeleted, ...told }: DocumentEntry): string => {
 export const writeDocuments = (documents: DocumentEntry[]): string =>
   `<Document>${documents.map(writeDocument).join('')}</Document>`;
 
+const members = new Map<string, keyof typeof elements>(texts.map(([name, element]) => [element, name]));
+
+/** A record may have hundreds of documents, so that each child is looked at once. */
+function readDocument(element: Element): DocumentEntry {
+  const entry = { ...blankDocument, id: element.getAttribute('Document_Id') ?? '' };
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
+    const { tagName } = child;
+    const member = members.get(tagName);
+    if (member) entry[member] = checkNull(child.textContent) || entry[member];
+    else if (tagName === 'Created_By') entry.createdBy ||= checkNull(child.textContent);
+    else if (tagName === 'DeleteFlag') entry.isDeleted = checkNull(child.textContent).toUpperCase() === 'Y';
+  }
+  const { name } = entry;
+  if (!entry.fileType && name.includes('.')) entry.fileType = name.slice(name.lastIndexOf('.') + 1);
+  return entry;
+}
+
 /** In the order of the answer. Throws when it is no XML. */
 export const readDocuments = (text: string): DocumentEntry[] =>
-  [...parseXml(text).getElementsByTagName('ID')].map((element) => {
-    const told = new Map([...element.children].map((child) => [child.tagName, checkNull(child.textContent)]));
-    const known = Object.fromEntries(texts.map(([name, tag]) => [name, told.get(tag) ?? '']));
-    const name = told.get('Name') ?? '';
-    return {
-      ...blankDocument,
-      ...known,
-      id: element.getAttribute('Document_Id') ?? '',
-      fileType: told.get('Type') || (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : ''),
-      createdBy: told.get('Created_By_Name') || (told.get('Created_By') ?? ''),
-      isDeleted: told.get('DeleteFlag')?.toUpperCase() === 'Y',
-    };
-  });
+  Array.from(parseXml(text).getElementsByTagName('ID'), readDocument);
 
 /** A slot for documents of one kind, with how many it takes and has. */
 export interface DocumentType {

@@ -58,8 +58,8 @@ const isJson = (text: string) => /^\s*[{[]/.test(text);
 const isErrorList = (text: string) => /^\s*(<\?xml[^>]*>\s*)?(<(?!\/)\w[^>]*>\s*)?<(Errors|error)\b/.test(text);
 
 /**
- * Whether an answer reports errors. A record may hold the same text: in XML it stands in a CDATA section, or in JSON. So
- * may a file, which only counts as errors if it begins with them.
+ * Whether an answer reports errors. A record may hold the same text: in XML it stands in a CDATA section, or in JSON.
+ * So may a file, which only counts as errors if it begins with them.
  */
 export const reportsErrors = (text: string, isFile = false): boolean =>
   text.includes(errorMarker) &&

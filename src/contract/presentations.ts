@@ -5,10 +5,11 @@ import { attributeRecord } from './records.ts';
  *
  * - `BrandsServlet` gives the brands that the user may present, `<Root><brand brand_doc_id="D8" …/></Root>`. The id is
  *   that of the presentation among the suite's documents, and names the brand wherever one is meant.
- * - `CollabDocMappingServlet` notes that a brand has been presented: `OBJ_NAME` is the wizard, `REF_ID` the brand. It
- *   answers "Success".
- * - What is said of a presentation is a transaction of the object "brand_play", as is one that nobody could be told of
- *   when it played.
+ * - `CollabDocMappingServlet` notes that a brand has been presented: `OBJ_NAME` is the wizard, `REF_ID` the brand,
+ *   `PLAY_ID` the play, by an id that the device gives it. It answers "Success".
+ * - What is said of a presentation is a transaction of the object "brand_play", as is a play that could not be noted
+ *   for want of a network. Its `play_id` names the play.
+ * - All that comes with the same id is one record, in whatever order it arrives.
  */
 export const brandServlet = 'BrandsServlet';
 export const playServlet = 'CollabDocMappingServlet';

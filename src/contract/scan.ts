@@ -48,7 +48,8 @@ function parseScanCondition(element: Element): ScanCondition {
 
 /**
  * The scan inputs of a form:
- * `<SCAN kind="" actions=""><INPUT field="" label="" kind="" mode="" optional="Y" table="" lookupField="" returnField="" returnColumn=""/>
+ * `<SCAN kind="" actions="">
+ * <INPUT field="" label="" kind="" mode="" optional="Y" table="" lookupField="" returnField="" returnColumn=""/>
  * <CONDITION field=""><![CDATA[…]]></CONDITION><MAPPING_SCAN>lot</MAPPING_SCAN></SCAN>`
  */
 export function readScanMetadata(text: string): ScanMetadata {

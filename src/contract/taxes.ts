@@ -17,6 +17,9 @@ export const readTaxLines = (taxes = ''): TransactionRow[] => (taxes ? readTrans
 export const writeTaxLines = (lines: readonly TransactionRow[]): string =>
   `<Taxes>${lines.map((line) => writeRow(line)).join('')}</Taxes>`;
 
+/** Columns of a tax line that the server works out. */
+export const taxAmounts = ['taxable_amt', 'tax_amt'];
+
 export const taxPreference = 'RECALCULATE_TAX';
 
 export const readPreference = (text: string, name: string): boolean => {

@@ -1,3 +1,5 @@
+import { mdiClose } from '@mdi/js';
+
 type Attribute = string | number | boolean | null | undefined | EventListener;
 
 /**
@@ -36,3 +38,11 @@ export function icon(path: string): SVGSVGElement {
   picture.append(line);
   return picture;
 }
+
+/** The button that closes a popup, or a part that was opened on its own. */
+export const createCloseButton = (run: () => void, attributes?: Record<string, Attribute>): HTMLButtonElement =>
+  h(
+    'button',
+    { type: 'button', class: 'closing-cross', 'aria-label': 'Close', onclick: run, ...attributes },
+    icon(mdiClose),
+  );

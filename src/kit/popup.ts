@@ -1,5 +1,5 @@
 import { Events, getWorkplace, onPressOutside, popupNews } from '../base/index.ts';
-import { h } from './elements.ts';
+import { createCloseButton, h } from './elements.ts';
 import './kit.css';
 import { Panel, Slot, type WidgetLike } from './widget.ts';
 
@@ -138,7 +138,7 @@ export class VeltoPopupPanel extends DialogPopup {
     const style = gradient || extraStyle ? `bubbleBox-grad ${extraStyle}` : 'bubbleBox-no-grad';
     const panel = this.add(new Panel(h('div', { id: 'veltopopupPnl-container', class: style })));
     this.container = panel.element;
-    if (closeButton) this.container.append(this.createCloseButton());
+    if (closeButton) this.container.append(createCloseButton(() => this.hide(), { id: 'veltopopUpPnl-close' }));
     this.content = panel.add(new Slot(h('div')));
   }
 
@@ -149,15 +149,6 @@ export class VeltoPopupPanel extends DialogPopup {
   /** The page is no longer dimmed. */
   hideGlass(): void {
     delete this.element.dataset.glass;
-  }
-
-  private createCloseButton(): HTMLElement {
-    const hide = () => this.hide();
-    return h(
-      'button',
-      { type: 'button', id: 'veltopopUpPnl-close', class: 'close', 'aria-label': 'Close', onclick: hide },
-      'x',
-    );
   }
 }
 

@@ -54,7 +54,7 @@ const readDate =
 
 const kinds: ((text: string) => number)[] = [
   Number,
-  readDate(() => VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat),
+  readDate(() => VeltoConstants.applDateFormat),
   readDate(() => VeltoConstants.applDateTimeFormat),
 ];
 

@@ -23,7 +23,7 @@ test.each([
 
 test('a copy that shows first is there before the answer; without one the value fails as the request did', async () => {
   startSession();
-  let tell = (_: string) => {};
+  let tell: (value: string) => void = () => {};
   const ask = () => new Promise<string>((resolve) => (tell = resolve));
   const menu = new SuiteAnswer<string>({ ask, findCopy: async () => 'old', showsCopyFirst: true });
   expect([await menu.get(), menu.isLoading]).toEqual(['old', true]);

@@ -86,7 +86,7 @@ export class SuiteAnswer<Value> {
   }
 }
 
-/** Asks a question whose answer the device keeps. As long as the answer is the same text, its value is the same object. */
+/** A question whose answer the device keeps. While the answer is the same text, its value is the same object. */
 export function cachedSource<Value>(question: CachedQuestion, read: (text: string) => Value): AnswerSource<Value> {
   let last: { text: string; value: Value } | undefined;
   const take = (text: string) => {

@@ -284,13 +284,13 @@ describe('a sync run', () => {
 });
 
 test.each([
-  ['', ['30/01/2026', '30/01/2026', '31/01/2026', 'soon']],
-  ['dd-MMM-yyyy', ['30-Jan-2026', '30-Jan-2026', '31-Jan-2026', 'soon']],
-])('visits that wait on the device leave their dates: %s', async (displayDateFormat, dates) => {
+  ['', '31/01/2026'],
+  ['dd-MMM-yyyy', '31-Jan-2026'],
+])('visits that wait on the device leave their dates: %s', async (displayDateFormat, shown) => {
   Object.assign(VeltoConstants, { displayDateFormat });
   offline.registerObjectDetails(() => ({ object: { daySpan: '3' }, forms: [] }));
   state.offline = true;
-  for (const event_date of dates) {
+  for (const event_date of ['30/01/2026', '30/01/2026', '31/01/2026', 'soon']) {
     const editor = new offline.MVeltoOffline('visit', 'MAYA1');
     editor.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: { event_date } }]);
     await offline.saveAndSend(editor, 'Visits', () => true);
@@ -301,7 +301,7 @@ test.each([
   expect(told.map((name) => deviceValue(`visit_${name}`).text)).toEqual([
     '2026-01-30;2026-01-31',
     '2026-01-31',
-    dates[2],
+    shown,
     '2026-02-01',
   ]);
 });

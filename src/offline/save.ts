@@ -79,10 +79,11 @@ const standardDate = 'yyyy-MM-dd';
 /** Notes the date of a visit that was saved on the device, and how far ahead the next may lie. */
 export function setLastDCRDate(transaction: MVeltoOffline): void {
   const { objName } = transaction;
-  const shown = transaction.getRows(1)[0]?.values.event_date;
-  if (!shown) return;
+  const day = transaction.getRows(1)[0]?.values.event_date;
+  if (!day) return;
   try {
-    const date = parseDate(shown, VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat);
+    const { applDateFormat, displayDateFormat } = VeltoConstants;
+    const date = parseDate(day, applDateFormat);
     const standard = formatDate(date, standardDate);
     debugLog(`StndDateFrmt currentDCRDate[${standard}]`);
     const noted = (name: string) => deviceValue(`${objName}_${name}`);
@@ -95,7 +96,7 @@ export function setLastDCRDate(transaction: MVeltoOffline): void {
     if (saved.includes(standard)) return;
     void noted('SAVED_DCR_DATE').keep([...saved, standard].join(';'));
     void noted('LAST_DCR_DATE').keep(standard);
-    void noted('LAST_DCR_DATE_DISP').keep(shown);
+    void noted('LAST_DCR_DATE_DISP').keep(formatDate(date, displayDateFormat || applDateFormat));
   } catch (error) {
     debugLog(`Exception on setlastDCR date [${messageOf(error)}]`);
   }

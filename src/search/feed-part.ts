@@ -96,12 +96,14 @@ class SearchPart implements FeedPart {
 
   private openScope(): void {
     const { host, scope } = this;
+    const before = this.isWaiting ? 'nothing was asked yet' : JSON.stringify(scope.query);
     const closed = (chosen: Scope | null) => {
       host.showPanel(null);
       this.scopeButton.focus();
-      if (!chosen) return;
-      this.setScope(chosen);
-      void host.ask();
+      // Without its value a filter shows nothing. Filters that were removed count no longer, whatever was pressed then.
+      if (!chosen) scope.dropUnanswered();
+      this.setScope(chosen ?? scope);
+      if (chosen || JSON.stringify(scope.query) !== before) void host.ask();
     };
     const panel = new HomePagePopUpPanel({ host, scope, closed });
     host.showPanel(panel);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordsOf } from '../../server/company/index.ts';
+import { searchStateOf } from '../../server/company/search.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { MenuEntry } from '../contract/index.ts';
@@ -94,6 +95,28 @@ test('a filter that asks is built, saved, used with its answer after reopening, 
   await vi.waitFor(() => expect(document.querySelector('.searchSheet [role=alert]')?.textContent).not.toBe(''));
   expect(document.querySelector('.searchFilters')?.textContent).toContain('Large ones');
   again.close();
+});
+
+test('a default filter whose question is left open gives way; a wrong period and a removed filter count no more', async () => {
+  const saved = [{ name: 'Of a customer?', expression: " H.CUST_CODE = '?' ", isDefault: true }];
+  searchStateOf(suite.company).saved.set('MAYA sales_order', saved);
+  const opening = open('sales_order');
+  await press('Cancel');
+  const screen = await opening;
+  await press('Scope');
+  await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
+  await userEvent.fill(page.getByLabelText('Period', { exact: true }), 'sometime');
+  await press('Search');
+  const fault = () => document.querySelector('.searchPeriod > [role=alert]')!.textContent;
+  expect(fault()).toBe('Please Enter Year In 4 Digit Format');
+  await press('Next');
+  await tick('Of a customer');
+  expect(fault()).toBe('');
+  await press('Remove selected filter(s)');
+  await vi.waitFor(() => expect(document.querySelector('.searchFilters')?.textContent).toContain('No filter'));
+  await press('Cancel');
+  expect(button('Scope').query()).toBeTruthy();
+  screen.close();
 });
 
 test('records are tagged, found by their tags, and lose one that the server does not take', async () => {

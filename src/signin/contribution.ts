@@ -8,6 +8,7 @@ import {
   writeLog,
 } from '../base/index.ts';
 import { registerUserInfo } from '../widgets/index.ts';
+import { openLogin } from './login/login.ts';
 import { changeProfilePicOfPosts, initVeltoUserInfo, showUserImage } from './user/user-image.ts';
 
 async function beginSession(): Promise<void> {
@@ -29,7 +30,8 @@ async function loadWaysOut(): Promise<void> {
 const logged = (work: Promise<unknown>) => void work.catch((error) => writeLog(messageOf(error)));
 
 export function contribute(): void {
-  defineScreen('login', () => import('./index.ts').then(({ openLogin }) => openLogin));
+  // Most starts begin with this screen, so it comes with the app.
+  defineScreen('login', async () => openLogin);
   defineScreen('connections', () => import('./login/connections.ts').then(({ openConnections }) => openConnections));
   defineScreen('oneTimePassword', () =>
     import('./login/one-time-password.ts').then(({ openOTPLogin }) => openOTPLogin),

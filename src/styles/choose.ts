@@ -1,6 +1,6 @@
 import { debugLog, messageOf, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { planLook, planNamedLook, type DeviceClass, type Look, type StartFacts } from './plan.ts';
-import { setSheets, sheets, startSheets, type SheetName } from './sheets.ts';
+import { setSheets, sheets, type SheetName } from './sheets.ts';
 import { setThemeColours, themes } from './theme.ts';
 
 function startFacts(deviceClass: DeviceClass): StartFacts {
@@ -25,7 +25,7 @@ async function wear(look: Look): Promise<void> {
   const { sheets: names, theme = 'blue', passesFor } = look;
   Object.assign(VeltoGlobal.getInstance(), passesFor);
   setThemeColours(theme);
-  await inject([...startSheets, ...names]);
+  await inject(['CommonSheet', ...names]);
   // Sheets that come late must not put an earlier theme over a later one.
   if (look !== wanted) return;
   for (const name of setSheets) sheets[name].isResting = !names.includes(name);

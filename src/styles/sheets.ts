@@ -10,9 +10,7 @@ import contentPlugin from './sheets/content-plugin.css?url';
 import dashboard from './sheets/dashboard.css?url';
 import dataTable from './sheets/data-table.css?url';
 import desktop from './sheets/desktop.css?url';
-import everywhere from './sheets/everywhere.css?url';
 import fieldWork from './sheets/field-work.css?url';
-import formExtras from './sheets/form-extras.css?url';
 import iosBlue from './sheets/ios-blue.css?url';
 import iosDefault from './sheets/ios-default.css?url';
 import iosPhone from './sheets/ios-phone.css?url';
@@ -57,8 +55,6 @@ const sets = {
  */
 export const sheets = {
   CommonSheet: new SheetResource(common),
-  FormExtrasSheet: new SheetResource(formExtras),
-  'IosSheetB.companion': new SheetResource(everywhere),
   ...sets,
 
   CollaborationSheet: new SheetResource(collaboration),
@@ -76,6 +72,3 @@ export const sheets = {
 };
 export type SheetName = keyof typeof sheets;
 export const setSheets = Object.keys(sets) as SheetName[];
-
-/** In the page before any set, in this order. What all dashboards or posts need comes before the last one. */
-export const startSheets: SheetName[] = ['CommonSheet', 'FormExtrasSheet', 'IosSheetB.companion'];

@@ -60,11 +60,14 @@ const show = (widget: Widget) => document.body.append(new (ext().gwtwidgets.Widg
 const tiles = () => [...document.querySelectorAll<HTMLElement>('.attachedFile')].map(({ title }) => title);
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-async function choose(name: string): Promise<void> {
+async function drop(file: File): Promise<void> {
   const dataTransfer = new DataTransfer();
-  dataTransfer.items.add(new File([name], name));
+  dataTransfer.items.add(file);
   await expect.poll(() => document.querySelector('.addPage')).toBeTruthy();
   document.querySelector('.addPage')!.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+}
+async function choose(name: string): Promise<void> {
+  await drop(new File([name], name));
   await button('Done').click();
 }
 const removals = () => suite.requests.filter(({ url }) => url.includes('ACTION=REMOVE_ATTACHMENT')).length;
@@ -117,6 +120,32 @@ test('documents that a page shows itself stay on the server: the page hears what
   await expect.poll(() => news).toHaveLength(1);
   expect(news).toMatchObject([{ ACTION: 'DELETE', DOC_ID: 'D1', FILE_NAME: null, FILE_URL: null }]);
   expect(removals()).toBe(0);
+});
+
+test('the picture of a user is cut by the tool of the page, and has an address on the server', async () => {
+  const cut = vi.fn(() => Object.assign(document.createElement('canvas'), { width: 2, height: 2 }));
+  class Cropper {
+    getCroppedCanvas = cut;
+    destroy(): void {}
+  }
+  // Pages know the older tool by this function of its class.
+  Object.assign(Cropper.prototype, { getCroppedCanvas: cut });
+  vi.stubGlobal('Cropper', Cropper);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { plugin, news } = create('ContentPlugin', { IS_PROFILE_IMAGE: true });
+  new (ext().gwtwidgets.PopupPanel)(plugin.getAddUI()).show();
+  const canvas = new OffscreenCanvas(4, 4);
+  canvas.getContext('2d')!.fillRect(0, 0, 4, 4);
+  await drop(new File([await canvas.convertToBlob()], 'me.png', { type: 'image/png' }));
+  await button('Crop me.png').click();
+  await expect.poll(() => document.querySelector('.cropPlace img')).toBeTruthy();
+  await button('Done').click();
+  await expect.element(button('Crop me.png')).toBeVisible();
+  expect(cut).toHaveBeenCalledOnce();
+  await button('Done').click();
+  await expect.poll(() => news).toHaveLength(1);
+  const { FILE_URL, ACTION } = news[0] as Record<string, string>;
+  expect([(await fetch(FILE_URL!)).headers.get('content-type'), ACTION]).toEqual(['image/png', undefined]);
 });
 
 test('an ended session is told where the documents would be', async () => {

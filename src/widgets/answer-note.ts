@@ -1,5 +1,5 @@
 import { h, Widget } from '../kit/index.ts';
-import { failureText } from '../net/index.ts';
+import { failureText, isOffline } from '../net/index.ts';
 import type { SuiteAnswer } from '../objects/index.ts';
 import './answer-note.css';
 
@@ -11,6 +11,9 @@ interface AnswerWords<Value> {
   /** What to say of a value that was loaded, for instance that it is empty. */
   describe?(value: Value): NoteParts;
 }
+
+/** Why the server has not answered, as far as the device knows. */
+export const whyUnreached = (): string => (isOffline() ? 'You are offline.' : 'The server cannot be reached.');
 
 const draw = (parts: NoteParts) => parts.map((part) => (typeof part === 'string' ? h('span', {}, part) : part));
 
@@ -50,16 +53,18 @@ export class AnswerNote<Value> extends Widget {
     // Screen readers would repeat an unchanged text, and its button would lose the focus.
     if (text === this.text) return;
     this.text = text;
+    // Over a list the note takes little room.
+    this.element.classList.toggle('answer-note-short', this.answer.value !== undefined);
     this.element.hidden = !parts.length;
     this.element.replaceChildren(...parts);
   }
 
   private findParts(): NoteParts {
-    const { value, isLoading, isOffline, failure } = this.answer;
+    const { value, isLoading, failure } = this.answer;
     const { name, describe } = this.words;
     const reload = () => this.answer.reload();
     const isOld = value !== undefined ? ' This is what you last saw.' : '';
-    if (isOffline) return [`You are offline.${isOld}`, tryAgain(reload)];
+    if (this.answer.isOffline) return [whyUnreached() + isOld, tryAgain(reload)];
     if (failure !== null) return failed(`${name} could not be loaded.${isOld}`, failure, reload);
     if (value !== undefined) return describe?.(value) ?? [];
     return isLoading ? ['Loading'] : [];

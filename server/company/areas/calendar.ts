@@ -177,8 +177,14 @@ export const createArea = (): Area => ({
   ],
   menu: {
     SFA: {
-      Planning: [{ objName: 'visit_calendar', title: 'Visit Planner', objType: 'C' }, 'planned_visit', 'company_event'],
+      Planning: [
+        { objName: 'visit_calendar', title: 'Visit Planner', objType: 'C', isOfflineEnabled: 'true' },
+        'planned_visit',
+        'company_event',
+      ],
     },
-    ESS: { 'My work': [{ objName: 'leave_calendar', title: 'Leave Calendar', objType: 'C' }] },
+    ESS: {
+      'My work': [{ objName: 'leave_calendar', title: 'Leave Calendar', objType: 'C', isOfflineEnabled: 'true' }],
+    },
   },
 });

@@ -113,5 +113,12 @@ const others = ['Jonas Reed', 'Ines Moreau'].map((driver, index): RowValues => (
 
 export const createArea = (): Area => ({
   objects: [[driverDay, [first, ...others].map((day) => [[day]])]],
-  menu: { SFA: { Planning: [{ objName: 'visit_calendar', title: 'Visit Map', objType: 'M' }, 'driver_day'] } },
+  menu: {
+    SFA: {
+      Planning: [
+        { objName: 'visit_calendar', title: 'Visit Map', objType: 'M', isOfflineEnabled: 'true' },
+        'driver_day',
+      ],
+    },
+  },
 });

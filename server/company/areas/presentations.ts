@@ -2,7 +2,7 @@ import { formatDate } from '../../../src/base/index.ts';
 import { detailing, playObject, type RowValues } from '../../../src/contract/index.ts';
 import { brands } from '../brands.ts';
 import { day, number, rowsOf, text, type Area, type SuiteObject } from '../definitions.ts';
-import { findMaster } from '../records.ts';
+import { findMaster, headOf, recordsOf } from '../records.ts';
 import { datePattern, dayFromToday } from '../samples.ts';
 
 const detailingVisit: SuiteObject = {
@@ -80,6 +80,7 @@ const play: SuiteObject = {
       dispMetadata: '<brand_name> - <played_at> - <feedback>',
       columns: [
         text('play_no', 'Number', { fixed: true, hidden: true }),
+        text('play_id', 'Play', { hidden: true }),
         text('brand_doc_id', 'Brand', { hidden: true }),
         text('brand_name', 'Brand', { required: true }),
         text('played_at', 'Shown at'),
@@ -89,8 +90,17 @@ const play: SuiteObject = {
     },
   ],
   begin: (): RowValues => ({ played_at: formatDate(new Date(), `${datePattern} HH:mm:ss`) }),
-  recompute({ user, rows }) {
-    for (const { values } of rowsOf(rows, 1)) values.user_name ||= user.name;
+  recompute({ company, user, rows }) {
+    for (const row of rowsOf(rows, 1)) {
+      const { values } = row;
+      values.user_name ||= user.name;
+      if (row.dbId || !values.play_id) continue;
+      const isSame = (known: RowValues) => known.play_id === values.play_id && known.user_name === values.user_name;
+      const known = recordsOf(company, playObject).map(headOf).find(isSame);
+      if (!known) continue;
+      row.dbId = known.play_no!;
+      Object.assign(values, known, { feedback: values.feedback || known.feedback });
+    }
   },
 };
 

@@ -105,8 +105,8 @@ export const createArea = (): Area => ({
     SFA: {
       Assessments: [
         { objName: 'emp_survey', title: 'Surveys', objType: 'S' },
-        { objName: 'emp_survey_summary', title: 'Assessment Summary', objType: 'S' },
-        { objName: 'survey_tracking', title: 'Survey Tracking', objType: 'S' },
+        { objName: 'emp_survey_summary', title: 'Assessment Summary', objType: 'S', isOfflineEnabled: 'true' },
+        { objName: 'survey_tracking', title: 'Survey Tracking', objType: 'S', isOfflineEnabled: 'true' },
       ],
     },
   },

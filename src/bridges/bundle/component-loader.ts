@@ -121,6 +121,7 @@ export class ComponentElement extends Widget {
       targets.delete(id);
       if (loader.isKept && loader.component) loader.detach();
       else loader.destroy();
+      loader.component = null;
     });
   }
 

@@ -1,6 +1,6 @@
 import { openScreen, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
 import type { ComponentData } from '../../contract/index.ts';
-import { DialogPopup, h } from '../../kit/index.ts';
+import { createCloseButton, DialogPopup, h } from '../../kit/index.ts';
 import { ComponentElement, ComponentLoader, DashboardLoader } from './component-loader.ts';
 import './popup.css';
 
@@ -39,11 +39,7 @@ export function openComponentPopup(loader: ComponentLoader, kind = '', title = '
     kind === 'explore' ? ['compPopup', '-explore'] : [isBrowser() ? 'compPopup' : 'compMobPopup', ''];
   const target = new ComponentElement(loader);
   const popup = new ComponentPopup(`${name}Container${ending}`, target);
-  const close = h(
-    'button',
-    { type: 'button', class: `${name}close${ending}`, 'aria-label': 'Close', onclick: () => void popup.leave() },
-    '×',
-  );
+  const close = createCloseButton(() => void popup.leave());
   popup.element.append(
     h('div', { class: 'compMobPopupCloseCont' }, h('b', {}, title), close),
     h('div', { class: `${name}Content${ending}` }, target.element),

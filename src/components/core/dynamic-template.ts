@@ -32,8 +32,8 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   value !== null && typeof value === 'object' && !Array.isArray(value);
 
 /**
- * Shows markup of the server over a record or a list of rows. `{{NAME}}`, `*ngIf`, `*ngFor`, bound attributes and clicks
- * mean what they mean in a component's template, but are read and never run. A changed context is a new object.
+ * Shows markup of the server over a record or a list of rows. `{{NAME}}`, `*ngIf`, `*ngFor`, bound attributes and
+ * clicks mean what they mean in a component's template, but are read and never run. A changed context is a new object.
  */
 @Component({ selector: 'dynamic-template', changeDetection: ChangeDetectionStrategy.OnPush, template: '' })
 export class DynamicTemplateComponent {

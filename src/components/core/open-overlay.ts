@@ -62,7 +62,9 @@ function createHome(): HTMLElement {
         }
       },
     );
-  return document.createElement(homeName);
+  const home = document.createElement(homeName);
+  home.hidden = true;
+  return home;
 }
 
 /** Scroll positions, which the browser may forget while an element is hidden. */
@@ -76,7 +78,7 @@ export class OpenOverlay<Result = unknown> {
   readonly element = document.createElement('dialog');
   /** What it was closed with; nothing when the user has left it. */
   readonly closed: Promise<Result | undefined>;
-  private readonly ending: { finish(result?: Result): void };
+  private readonly ending: { finish(result?: Result): void } = { finish: () => {} };
   private readonly home = createHome();
   private readonly hasHome: boolean;
   private readonly frame: ComponentRef<OverlayFrameComponent>;
@@ -90,11 +92,9 @@ export class OpenOverlay<Result = unknown> {
     content: Content,
     readonly settings: OverlaySettings,
   ) {
-    const ending = { finish: (_: Result | undefined): void => {} };
-    this.closed = new Promise((resolve) => (ending.finish = resolve));
-    this.ending = ending;
-    const front = getWorkplace();
-    const component = document.activeElement?.closest('.qv-root') ?? [...front.querySelectorAll('.qv-root')].at(-1);
+    this.closed = new Promise((resolve) => (this.ending.finish = resolve));
+    const components = [...getWorkplace().querySelectorAll('.qv-root')].filter((one) => one.checkVisibility());
+    const component = document.activeElement?.closest('.qv-root') ?? components.at(-1);
     this.hasHome = Boolean(component);
     component?.append(this.home);
 
@@ -225,8 +225,8 @@ class OverlayFrameComponent {
 }
 
 /**
- * Opens a component, or a template of one, over the page. One step back closes one overlay. It rests while a screen that
- * was opened from it covers the page, and ends with the component that it was opened from.
+ * Opens a component, or a template of one, over the page. One step back closes one overlay. It rests while a screen
+ * that was opened from it covers the page, and ends with the component that it was opened from.
  */
 export const openOverlay = <Result = unknown>(content: Content, settings: OverlaySettings): OpenOverlay<Result> =>
   new OpenOverlay<Result>(content, settings);

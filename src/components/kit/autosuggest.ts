@@ -37,8 +37,8 @@ const pause = 250;
 const mostSuggestions = 200;
 
 /**
- * A text box with suggestions, of a list or of the server. What is picked goes to `onSelectionChange`, or becomes a chip
- * with `qvchipEnable`: `<qv-autosuggest qvchipEnable [dataSource]="address" isPophelp [(chipData)]="sites" />`
+ * A text box with suggestions, of a list or of the server. The picked entry goes to `onSelectionChange`, or becomes a
+ * chip with `qvchipEnable`: `<qv-autosuggest qvchipEnable [dataSource]="address" isPophelp [(chipData)]="sites" />`
  */
 @Component({
   selector: 'qv-autosuggest',

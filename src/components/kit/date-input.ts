@@ -24,17 +24,6 @@ import { CalendarHeaderComponent } from './calendar-header.ts';
     .qv-date {
       display: flex;
     }
-    .qv-date > input {
-      flex: 1;
-      min-width: 0;
-      min-height: 44px;
-      padding: 0 var(--space-3);
-      border: 1px solid #8a96a3;
-      border-radius: 8px;
-      color: var(--ink);
-      background: #fff;
-      font-size: var(--text-field);
-    }
     .qv-date-fault {
       color: var(--danger);
     }
@@ -42,6 +31,7 @@ import { CalendarHeaderComponent } from './calendar-header.ts';
   template: `
     <span class="qv-date">
       <input
+        class="qv-field"
         [attr.aria-label]="label()"
         [attr.aria-invalid]="misread() ? true : null"
         [matDatepicker]="picker"

@@ -41,7 +41,7 @@ test('a moved marker stands at its new place once that is confirmed, and its add
 });
 
 test('a position without a latitude stands for the own one, or says that it is not known', async () => {
-  let answer = (give: (position: object) => void, _: (reason: string) => void) =>
+  let answer = (give: (position: object) => void, _fail: (reason: string) => void) =>
     give({ latitude: 12.97, longitude: 77.59 });
   exportToWindow({
     getCurrentLatLongPosition: (...given: [(position: object) => void, (reason: string) => void]) => answer(...given),

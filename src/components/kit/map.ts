@@ -66,7 +66,7 @@ const atNull = '0,0';
 
 /**
  * A map with markers, which the user may carry elsewhere:
- * `<qv-map [geoPosition]="place" (onMarkerChange)="move($event)"><qv-marker [lat]="19.08" [lng]="72.9" draggable /></qv-map>`
+ * `<qv-map [geoPosition]="place"><qv-marker draggable label="Home" [lat]="19.08" [lng]="72.9" /></qv-map>`
  * A position with the latitude 0 stands for that of the device.
  */
 @Component({

@@ -26,18 +26,6 @@ import { asFormControl, FormControlBase } from './form-control.ts';
   providers: [dayFirstDates, asFormControl(() => QVMonthPickerComponent)],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
-    .qv-picker {
-      display: flex;
-      align-items: center;
-      justify-content: space-between;
-      width: 100%;
-      min-height: 44px;
-      padding: 0 var(--space-3);
-      border: 1px solid #8a96a3;
-      border-radius: 8px;
-      color: var(--ink);
-      background: #fff;
-    }
     .qv-calendar {
       width: 296px;
       border-radius: var(--radius);
@@ -49,7 +37,7 @@ import { asFormControl, FormControlBase } from './form-control.ts';
     <button
       #origin="cdkOverlayOrigin"
       type="button"
-      class="qv-picker"
+      class="qv-field"
       cdkOverlayOrigin
       [attr.aria-label]="label() + ' ' + shown()"
       [disabled]="formDisabled()"

@@ -181,51 +181,11 @@ export class QVRadioButtonComponent {
   selector: 'qv-switch',
   providers: [asFormControl(() => QVSwitchComponent)],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  styles: `
-    .qv-switch {
-      position: relative;
-      width: 48px;
-      height: 44px;
-      padding: 0;
-      border: 0;
-      background: none;
-      cursor: pointer;
-    }
-    .qv-switch::before,
-    .qv-switch::after {
-      content: '';
-      position: absolute;
-      border-radius: 4px;
-      transition: var(--motion);
-    }
-    .qv-switch::before {
-      inset: 10px 0;
-      background: var(--badge);
-    }
-    .qv-switch::after {
-      top: 13px;
-      left: 3px;
-      width: 18px;
-      height: 18px;
-      background: #fff;
-    }
-    .qv-rounded::before,
-    .qv-rounded::after {
-      border-radius: 12px;
-    }
-    .qv-switch[aria-checked='true']::before {
-      background: var(--mat-sys-primary);
-    }
-    .qv-switch[aria-checked='true']::after {
-      left: 27px;
-    }
-  `,
   template: `
     <button
       type="button"
       role="switch"
-      class="qv-switch"
-      [class.qv-rounded]="isRounded()"
+      class="switch-track"
       [attr.aria-checked]="isOn()"
       [attr.aria-label]="qvName()"
       [disabled]="formDisabled()"

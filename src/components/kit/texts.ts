@@ -191,24 +191,13 @@ export class QVAttachmentImageComponent {
     :host {
       display: flex;
     }
-    input {
-      flex: 1;
-      min-width: 0;
-      min-height: 44px;
-      padding: 0 var(--space-3);
-      border: 1px solid #8a96a3;
-      border-radius: 8px;
-      color: var(--ink);
-      background: var(--paper);
-      font-size: var(--text-field);
-    }
     /* The button beside it does the same. */
     input::-webkit-search-cancel-button {
       display: none;
     }
   `,
   template: `
-    <input type="search" [placeholder]="label()" [attr.aria-label]="label()" [(ngModel)]="value" />
+    <input type="search" class="qv-field" [placeholder]="label()" [attr.aria-label]="label()" [(ngModel)]="value" />
     @if (value()) {
       <button type="button" class="qv-icon-button" aria-label="Clear" (click)="_clearInput($event)">
         <qv-icon [path]="clear" />

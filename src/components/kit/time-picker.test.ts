@@ -19,7 +19,7 @@ test.each([
 ])('the clock opens for "%s" at %s; with %s it gives %s', async (value, hour, half, result) => {
   const chosen = await open(value);
   await press('Time, clock');
-  await expect.element(page.getByRole('button', { name: 'Hours' })).toHaveTextContent(hour);
+  await expect.element(page.getByRole('button', { name: `${hour} hours`, exact: true })).toBeVisible();
   await press(half);
   await press('OK');
   expect(chosen()).toEqual([result]);
@@ -54,10 +54,10 @@ test('the fields take digits, steps and whole times, and no time that no clock h
   await expect.element(minutes!).toHaveValue('00');
   await minutes!.fill('7:45');
   await expect.element(hours!).toHaveValue('7');
-  await userEvent.keyboard('{Tab}');
+  await userEvent.keyboard('{Tab}{Tab}');
   expect(chosen()).toEqual(['23:00 PM', '07:45 AM']);
   await hours!.fill('27');
-  await minutes!.click();
+  (hours!.element() as HTMLElement).blur();
   await expect.element(page.getByRole('alert')).toHaveTextContent('There is no 27:45.');
   expect(chosen()).toHaveLength(2);
 });

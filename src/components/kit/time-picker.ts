@@ -1,6 +1,5 @@
 import { A11yModule } from '@angular/cdk/a11y';
 import { OverlayModule } from '@angular/cdk/overlay';
-import { NgTemplateOutlet } from '@angular/common';
 import {
   booleanAttribute,
   ChangeDetectionStrategy,
@@ -34,7 +33,7 @@ const minuteRows = Array.from({ length: 29 }, (_, index) => index + 1);
  */
 @Component({
   selector: 'qv-time-picker',
-  imports: [A11yModule, IconComponent, NgTemplateOutlet, OverlayModule],
+  imports: [A11yModule, IconComponent, OverlayModule],
   providers: [asFormControl(() => QVTimePickerComponent)],
   changeDetection: ChangeDetectionStrategy.OnPush,
   templateUrl: './time-picker.html',
@@ -58,6 +57,8 @@ export class QVTimePickerComponent extends FormControlBase<string> {
   protected readonly isShowClock = signal(false);
   protected readonly isHrsClick = signal(true);
   protected readonly fault = signal('');
+  /** The time that the form knows. */
+  private reported = '';
   protected readonly isLocked = computed(() => this.readOnly() || this.formDisabled());
 
   protected readonly clock = mdiClockOutline;
@@ -85,7 +86,15 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     const [, hours = '', minutes = ''] = /^(\d\d?):(\d\d)/.exec(value ?? '') ?? [];
     this.hhTime.set(hours && pad(hours));
     this.mmTime.set(minutes);
+    this.reported = hours && `${pad(hours)}:${minutes}`;
     this.fault.set('');
+  }
+
+  /** Hours and minutes count together, when both fields are left. */
+  protected leave({ relatedTarget }: FocusEvent, group: HTMLElement): void {
+    if (group.contains(relatedTarget as Node | null)) return;
+    this.validate();
+    this.touched();
   }
 
   protected textOf = (unit: Unit): string => this[unit]();
@@ -126,8 +135,6 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     const amPmTimePopUp = this.toClock(hours).half;
     if (value) this.onTimeSelection.emit({ hhTime: this.hhTime(), mmTime: this.mmTime(), amPmTimePopUp });
   }
-  private reported = '';
-
   private toClock(hours: string): { hours: string; half: 'AM' | 'PM' } {
     return { hours: String(Number(hours) % 12 || 12), half: Number(hours) < 12 ? 'AM' : 'PM' };
   }

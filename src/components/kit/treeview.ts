@@ -25,7 +25,7 @@ export interface TreeItem {
   itemData?: Record<string, unknown>;
 }
 
-/** How items show their rows, and which columns hold their values: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
+/** How items show their rows, and where their values stand: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
 export interface TreeLayout {
   value?: string;
   template?: string;

@@ -7,8 +7,14 @@ import {
   mdiPlus,
   mdiTrashCanOutline,
 } from '@mdi/js';
-import type { ActionInfoBean, LinkActionInfoBean } from '../../contract/index.ts';
-import { findLinks, getActionKind, type ActionKind } from '../../objects/index.ts';
+import type { ActionInfoBean } from '../../contract/index.ts';
+import {
+  choicesOf,
+  getActionKind,
+  type ActionKind,
+  type RecordAtHand,
+  type RecordChoice,
+} from '../../objects/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 
 /** Picture of a button where the server has none, and what the user is asked before. */
@@ -43,9 +49,10 @@ export function getSummaryActions(transaction: OpenTransaction, isWaiting: boole
 }
 
 /** Links of the summary, and those that lead on from the record's first form. */
-export function getSummaryLinks(transaction: OpenTransaction): LinkActionInfoBean[] {
-  const { details, data, start } = transaction;
-  const values = data.getRows(1)[0]?.values ?? {};
-  const found = [getSummaryForm(transaction), 1].flatMap((formNo) => findLinks(details, values, formNo, start.cameBy));
+export function getSummaryLinks(transaction: OpenTransaction, record: RecordAtHand): RecordChoice[] {
+  const { cameBy } = transaction.start;
+  const found = [getSummaryForm(transaction), 1]
+    .flatMap((formNo) => choicesOf([record], { formNo, cameBy }))
+    .filter(({ kind }) => kind === 'link');
   return found.filter(({ title }, at) => found.findIndex((other) => other.title === title) === at);
 }

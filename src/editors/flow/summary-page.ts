@@ -1,6 +1,6 @@
 import { mdiCheckCircle, mdiClockOutline } from '@mdi/js';
 import { equalsIgnoreCase, parseXml, plainAlert, writeXml } from '../../base/index.ts';
-import type { ActionInfoBean, LinkActionInfoBean, StatusChange } from '../../contract/index.ts';
+import type { ActionInfoBean, StatusChange } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, popupNews, loadPurifier, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure } from '../../net/index.ts';
 import {
@@ -8,9 +8,10 @@ import {
   callServiceHandler,
   downloadRecord,
   objectNews,
-  performLinkAction,
   readChange,
   type ActionKind,
+  type RecordAtHand,
+  type RecordChoice,
 } from '../../objects/index.ts';
 import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
 import { deviceValue } from '../../storage/index.ts';
@@ -73,7 +74,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
         { id: 'summaryActionPanel', class: 'summaryBtnPanel' },
         ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
         // What the server does not know yet leads nowhere.
-        ...(isWaiting ? [] : getSummaryLinks(screen.transaction)).map((link) =>
+        ...(isWaiting ? [] : getSummaryLinks(screen.transaction, this.record)).map((link) =>
           drawButton(link.title.trim(), icon(kinds.link.picture), () => void this.follow(link)),
         ),
         drawButton('Close', done, () => screen.leave()),
@@ -151,13 +152,17 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   }
 
   /** The linked screen takes the place of the editor: Back leads to what was open before. */
-  private async follow(link: LinkActionInfoBean): Promise<void> {
-    if (this.isBusy) return;
-    this.isBusy = true;
+  private get record(): RecordAtHand {
     const { details, data } = this.screen.transaction;
     const values = this.saved.rows.find(({ formNo }) => formNo === 1)?.values ?? data.getRows(1)[0]?.values ?? {};
+    return { details, key: this.saved.tranId, values };
+  }
+
+  private async follow(link: RecordChoice): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
     try {
-      await performLinkAction(link, { details, key: this.saved.tranId, values });
+      await link.run();
       this.screen.leave();
     } catch (error) {
       tellFailure(error);

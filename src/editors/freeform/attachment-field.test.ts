@@ -27,4 +27,18 @@ test('a document that waits with its transaction is not given up without a quest
   await expect.element(page.getByRole('button', { name: 'note.txt' })).toBeVisible();
   await press('Abort');
   await expect.element(page.getByText('You will loose the changes')).toBeVisible();
+  await press('OK');
+});
+
+test('a line of a saved record has documents of its own', async () => {
+  const suite = startSession();
+  new WallToWallPanel('Home').enter();
+  const entry = MenuEntry.of({ objName: 'goods_return', objType: 'T', isOfflineEnabled: 'false' });
+  await openScreen('editor', entry, { mode: 'E', keyValues: 'RT-1001:' });
+  await page.getByRole('button', { name: 'Next', exact: true }).click();
+  await page.getByText('Olive oil').click();
+  await vi.waitFor(() => expect(document.querySelector('[id$=pictures] button')).toBeTruthy());
+  const asked = suite.requests.filter(({ url, body }) => /REF_ID=RT-1001/.test(url + String(body)));
+  // Only those of the record itself, on its first page.
+  expect(asked.every(({ url, body }) => !/pictures/.test(url + String(body)))).toBe(true);
 });

@@ -1,4 +1,5 @@
 import { getRandomNumber, VeltoGlobal } from '../../base/index.ts';
+import { readFieldId } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { addCachingKeyToLocalStorage } from '../../offline/index.ts';
@@ -11,18 +12,22 @@ interface AttachmentSettings extends FieldSettings {
 }
 
 /**
- * The documents of a row. Its value is the reference id that they are kept under: a saved record has its key, a new one
- * gets an id of its own with its first document.
+ * The documents of a row. Its value is the reference id that they are kept under; those of a saved record may be kept
+ * under its key. A new record gets an id of its own with its first document, and so does each line.
  */
 export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettings> {
   private readonly refId: string;
 
   constructor(settings: AttachmentSettings) {
     super(h('div', { tabindex: -1, role: 'group' }), settings, 'custom');
-    const { label = 'Documents', transaction } = settings;
-    this.control.ariaLabel = label;
-    this.refId = this.value || transaction.key || `R${getRandomNumber().toString(36)}`;
+    this.control.ariaLabel = settings.label ?? 'Documents';
+    this.refId = this.value || this.recordKey || `R${getRandomNumber().toString(36)}`;
     void this.fill();
+  }
+
+  /** Key of the saved record, for its own documents. Its lines are of other forms than the first. */
+  private get recordKey(): string {
+    return readFieldId(this.fieldId)?.formNo === 1 ? this.settings.transaction.key : '';
   }
 
   protected override read(): string {
@@ -42,7 +47,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       plugin.addHandler({ onDone: (event) => this.onDone(event) });
       this.onDispose(() => plugin.dispose());
       // Without a network nothing of a new record has left the device.
-      const isNew = !transaction.key && (transaction.offline || !this.value);
+      const isNew = this.value ? !transaction.key && transaction.offline : !this.recordKey;
       const part = readOnly ? plugin.getViewUI() : isNew ? plugin.getAddUI() : plugin.getEditUI();
       this.control.replaceChildren(part.element);
     } catch (error) {
@@ -78,6 +83,6 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     // A file that waits with the transaction is given up with it: whoever aborts is asked first.
     if (transaction.offline && (action === 'ADD' || action === 'REPLACE')) transaction.isChanged = true;
     // A saved record is found by its key.
-    if (action !== 'DELETE' && !this.value && this.refId !== transaction.key) host.setValue(this.fieldId, this.refId);
+    if (action !== 'DELETE' && !this.value && this.refId !== this.recordKey) host.setValue(this.fieldId, this.refId);
   }
 }

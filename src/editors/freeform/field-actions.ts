@@ -1,8 +1,7 @@
 import { mdiEmailOutline, mdiOpenInNew, mdiPhoneOutline } from '@mdi/js';
-import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
 import type { FormField } from '../../contract/index.ts';
 import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
-import type { InputField, TextSettings } from '../../widgets/index.ts';
+import { bringsKeyboard, type InputField, type TextSettings } from '../../widgets/index.ts';
 
 /** What a field does with its text beside keeping it. */
 export interface FieldAction {
@@ -51,10 +50,10 @@ const known: Record<string, string> = { mobile_no: '[phone]', email_addr: '[emai
 export const getFieldAction = ({ format, name }: Pick<FormField, 'format' | 'name'>): FieldAction | undefined =>
   actions[format] ?? actions[known[name] ?? ''];
 
-/** Puts the button for the action at the end of the field. Only a browser opens web pages beside the app. */
+/** Puts the button for the action at the end of the field. Only computers open web pages beside the app. */
 export function addFieldAction(field: InputField, action: FieldAction): void {
   const { kind, name, picture, addressOf, refusal, target = '_self' } = action;
-  if (kind === 'url' && !equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER')) return;
+  if (kind === 'url' && bringsKeyboard()) return;
   const run = () => {
     const address = addressOf(field.value.trim());
     if (address) window.open(address, target, 'noopener');

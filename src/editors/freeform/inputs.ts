@@ -40,6 +40,8 @@ export interface RowOwner {
   readonly domId: number;
   /** Keeps the values. */
   readonly host: FieldHost;
+  /** The fields have their names elsewhere, as over the columns of a table. */
+  readonly hasTitles?: boolean;
   /** Brings one of its fields into view. */
   reveal(input: InputField): void;
   /** Enter in a field leads on to another row. False where the next field of the row is meant. */
@@ -79,7 +81,7 @@ const byType: Partial<Record<DataType, Make>> = { number, decimal: number, date,
 /** A style that is missing here is edited as its type of data, and what has none as text. */
 const byStyle: Partial<Record<EditStyle, Make>> = {
   textarea: (settings) => new VeltoTextBox({ ...settings, multiline: true }),
-  checkbox: (settings) => new VeltoCheckBox({ ...settings, kind: 'device' }),
+  checkbox: (settings) => new VeltoCheckBox(settings),
   date,
   datetime: dateAndTime,
   multi: (settings, field, owner) => text({ ...settings, separator: ',' }, field, owner),
@@ -140,7 +142,7 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
   const settings: TextSettings = {
     fieldId: writeFieldId({ formNo, domId, name: field.name }),
     host,
-    label: labelOf(field),
+    label: owner.hasTitles ? undefined : labelOf(field),
     required: field.required && !readOnly,
     readOnly,
     textCase: field.textCase as TextSettings['textCase'],

@@ -3,6 +3,7 @@ import { h, Panel } from '../../kit/index.ts';
 import { taxForm } from '../../objects/index.ts';
 import type { FormPage } from '../faces/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
+import { CellTable } from './cell-table.ts';
 import { describeEmptyList } from './empty-list.ts';
 import { LineCards } from './line-cards.ts';
 import './lines.css';
@@ -21,20 +22,26 @@ interface LineListSettings {
   /** Opens a row, by its number. */
   open?(domId: number): unknown;
   afterScan?: AfterScan;
+  /** There is room for a table, where the form asks for one. */
+  isWide?: boolean;
 }
 
-/** The rows of a form as cards: a tap opens a row's page. */
+/** The rows of a form as cards: a tap opens a row's page. On a wide screen they may be a table to type into. */
 export class LineList extends Panel implements FormPage {
   readonly formNo: number;
   private readonly tools: ListTools;
-  private readonly cards: LongList<TransactionRow>;
+  private readonly cards: LongList<TransactionRow> | CellTable;
   private readonly scans: ScanLines | null;
   private readonly summary = h('p', { class: 'line-total', role: 'status' });
   private shown: readonly TransactionRow[] = [];
 
   constructor(
     private readonly transaction: OpenTransaction,
-    { open = (domId) => transaction.rows.open(domId), afterScan = { next() {}, save() {} } }: LineListSettings = {},
+    {
+      open = (domId) => transaction.rows.open(domId),
+      afterScan = { next() {}, save() {} },
+      isWide,
+    }: LineListSettings = {},
   ) {
     super(h('div', { class: 'line-list' }));
     const { events, way } = transaction;
@@ -45,7 +52,10 @@ export class LineList extends Panel implements FormPage {
     this.scans = way.place.domId ? null : ScanLines.create(transaction, afterScan);
     if (this.scans) this.add(this.scans);
     const cards = new LineCards(transaction, open);
-    this.cards = this.add(new LongList((row) => cards.create(row)));
+    const hasCells = isWide && transaction.details.getView(this.formNo).hasCells;
+    this.cards = this.add(
+      hasCells ? new CellTable(transaction, cards, open) : new LongList((row) => cards.create(row)),
+    );
     this.element.append(this.summary);
     for (const name of ['fields', 'faults'] as const) this.onDispose(events.on(name, draw));
     draw();
@@ -58,6 +68,7 @@ export class LineList extends Panel implements FormPage {
 
   focusFirst(): void {
     if (this.scans) this.scans.focus();
+    else if (this.cards instanceof CellTable) this.cards.focus();
     else this.focusLine(0);
   }
   /** The line that has the focus; -1 when none has it. */
@@ -84,7 +95,15 @@ export class LineList extends Panel implements FormPage {
     if (index >= 0) this.cards.find(index)?.scrollIntoView({ block: 'nearest' });
   }
   check(): boolean {
-    return true;
+    return !(this.cards instanceof CellTable) || this.cards.check();
+  }
+
+  /** Adds a line: in the table, or on a page of its own. Gives the page where it is typed, if that is this one. */
+  async addLine(): Promise<FormPage | boolean> {
+    const { cards, transaction } = this;
+    if (!(cards instanceof CellTable)) return transaction.rows.add();
+    const domId = await transaction.rows.append();
+    return domId !== null && (await cards.startLine(domId)) && this;
   }
 
   private draw(): void {

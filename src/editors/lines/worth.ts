@@ -5,8 +5,9 @@ import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 /** What rows are worth together; nothing where the form has no amounts. */
 export function describeWorth({ details }: OpenTransaction, rows: readonly TransactionRow[]): HTMLElement[] {
   const worth = rows[0] && findWorth(details, rows[0].formNo);
-  const known = rows.filter(({ values }) => worth && values[worth.name]);
-  if (!worth || !known.length) return [];
+  const told = rows.filter(({ values }) => worth && values[worth.name]);
+  if (!worth || !told.length) return [];
+  const known = told.filter(({ values }) => Number.isFinite(Number(values[worth.name])));
   const total = known.reduce((sum, { values }) => sum + Number(values[worth.name]), 0);
   // Without the server nobody has worked out the others.
   const shown = known.length === rows.length ? total.toFixed(worth.precision) : '–';

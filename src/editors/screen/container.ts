@@ -38,6 +38,9 @@ import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 import { SubFormLinks } from './sub-form-links.ts';
 import { TypedAhead } from './typed-ahead.ts';
 
+/** From this width on, in pixels, a row's page stands beside its list, and a list may be a table. */
+const wideContent = 800;
+
 /** Shows that a step waits for an activity, and lets the user go on without it. Scans are not left behind. */
 const showPending = (activity: string, moveOn: () => void): (() => void) =>
   busyStack.begin(
@@ -212,7 +215,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private hasRoomForList(): boolean {
     const { details, way } = this.current;
     const { domId, formNo } = way.place;
-    return domId > 0 && details.getTabType(formNo) !== 'F' && this.content.element.clientWidth >= 800;
+    return domId > 0 && details.getTabType(formNo) !== 'F' && this.content.element.clientWidth >= wideContent;
   }
 
   /** Tab leads through the fields first, and then to the other rows. */
@@ -233,6 +236,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     if (domId) return new FreeFormPage(transaction, formNo, domId);
     if (transaction.selection.isOpen) return new SelectionList(transaction);
     return new LineList(transaction, {
+      isWide: this.content.element.clientWidth >= wideContent,
       afterScan: { next: () => this.commands.press('Next'), save: () => this.commands.press('Finish') },
     });
   }
@@ -270,7 +274,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       const footer = this.commands.create([
         [2, 'Previous', hasPrevious, () => this.go(() => transaction.mainForms.previous(), false)],
         [2, 'Delete', isOwnRow && !isTax, () => this.deleteRow()],
-        [3, 'Add', isOwnList && !isTax, () => this.go(() => transaction.rows.add())],
+        [3, 'Add', isOwnList && !isTax, () => this.go(() => (this.page as LineList).addLine())],
         [3, 'Select', maySelect, () => this.go(select)],
         [3, 'More', steps.length > 0, (button) => offerOptions(button, steps)],
         [1, 'Next', hasNext, () => this.go(() => transaction.mainForms.next())],
@@ -316,7 +320,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       if (!this.isFinished) this.drawBars();
       this.enableOtherButtons();
       if (this.page === page && document.activeElement === document.body) this.focusAgain(focused);
-      this.typedAhead.release(this.page !== page && result !== false);
+      this.typedAhead.release(result !== false && (this.page !== page || result === page));
     }
   }
 

@@ -6,6 +6,14 @@ const modifiers = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph'];
 /** Keys beside the characters that belong to what is typed. */
 const typingKeys = ['Enter', 'Tab', 'Backspace', 'Delete', 'ArrowDown', 'ArrowUp'];
 
+/** As between two keys that a user presses: what follows from the first one is done. */
+const nextTask = () =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
+
 /** The screen whose keys are kept in order. */
 interface Typist {
   /** Nothing lies over the screen that the keys could be meant for. */
@@ -27,6 +35,7 @@ interface Typist {
 export class TypedAhead {
   private waiting: KeyboardEvent[] = [];
   private isHeld = false;
+  private isPressing = false;
   private isDropping = false;
   private last = { keys: '', time: -Infinity, isKept: false };
 
@@ -40,23 +49,36 @@ export class TypedAhead {
 
   /** A step begins that may open another page. */
   hold(): void {
+    this.last.isKept = false;
     this.isHeld = true;
   }
 
   /** The step has ended. */
   release(isOpen: boolean): void {
-    const { typist, waiting } = this;
     this.isHeld = false;
-    let isInOrder = isOpen;
-    while (isInOrder && waiting.length && !this.isHeld) {
+    if (!isOpen) this.drop();
+    else if (!this.isPressing) void this.pressWaiting();
+  }
+
+  private async pressWaiting(): Promise<void> {
+    const { typist, waiting } = this;
+    this.isPressing = true;
+    while (waiting.length && !this.isHeld) {
       const [event] = waiting as [KeyboardEvent];
       const isLost = typist.isShortcut(event) && !typist.hasButton(event);
-      isInOrder = !isLost && !isSomethingInFront() && typist.isAtHand();
-      if (isInOrder) pressKey(waiting.shift()!);
+      if (isLost || isSomethingInFront() || !typist.isAtHand()) {
+        this.drop();
+        break;
+      }
+      pressKey(waiting.shift()!);
+      await nextTask();
     }
-    if (isInOrder) return;
+    this.isPressing = false;
+  }
+
+  private drop(): void {
     this.isDropping = this.last.isKept;
-    if (waiting.splice(0).length) typist.tellDropped();
+    if (this.waiting.splice(0).length) this.typist.tellDropped();
   }
 
   handleEvent(event: KeyboardEvent): void {
@@ -71,14 +93,15 @@ export class TypedAhead {
     const isText = [...key].length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
     const isTyped = isText || isShortcut || typingKeys.includes(key) || event.getModifierState('AltGraph');
     // A message has come in front while the user typed on.
-    if (this.isHeld && last.isKept && isSomethingInFront()) this.isDropping = true;
+    const isWaiting = this.isHeld || this.isPressing;
+    if (isWaiting && last.isKept && isSomethingInFront()) this.isDropping = true;
     this.isDropping &&= pause < doubleTap;
     // Whoever adds a line on the page of another one has not seen that it is still open.
-    if (isShortcut && !this.isHeld && !this.isDropping && !isSomethingInFront() && !typist.hasButton(event)) {
+    if (isShortcut && !isWaiting && !this.isDropping && !isSomethingInFront() && !typist.hasButton(event)) {
       this.isDropping = true;
       typist.tellDropped();
     }
-    const isKept = this.isHeld && isTyped && !isSomethingInFront();
+    const isKept = isWaiting && isTyped && !isSomethingInFront();
     this.last = { keys, time: timeStamp, isKept: isKept || this.isDropping };
     if (this.isHeld && key === 'Escape' && !isSomethingInFront()) {
       this.waiting.length = 0;

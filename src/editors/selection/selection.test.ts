@@ -331,3 +331,16 @@ test('taxes follow a changed percentage, and are saved with their line', async (
     ['1.50', expect.anything()],
   ]);
 });
+
+test('without a network, the taxes of a changed line are shown as unknown', async () => {
+  await open('van_sale', { mode: 'E', keyValues: 'VS-1001' }, 'true');
+  await find('.line-list [role=button]');
+  suite.network = false;
+  state.offline = true;
+  transaction().fields.fill({ 'Detail2.1.qty': '50' });
+  await transaction().fields.itemChange('Detail2.1.qty');
+  await press('Taxes2');
+  const vat = await find('.line-list [role=button]', 'VAT-Value added tax');
+  expect(vat.textContent).toContain('On – @ 7.00 % = –');
+  state.offline = false;
+});

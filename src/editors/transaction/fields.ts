@@ -152,7 +152,9 @@ export class Fields {
   forgetWorth({ formNo, domId }: Pick<FieldId, 'formNo' | 'domId'>): void {
     const { data, details, events } = this.state;
     const forgotten: string[] = [];
-    for (const row of new Set([data.getRows(1)[0], data.getRow(formNo, domId)])) {
+    const changed = data.getRow(formNo, domId);
+    if (changed) this.taxes.forgetAmounts(changed);
+    for (const row of new Set([data.getRows(1)[0], changed])) {
       const name = row && findWorth(details, row.formNo)?.name;
       if (!name || !row.values[name]) continue;
       row.values[name] = '';

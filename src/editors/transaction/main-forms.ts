@@ -1,4 +1,5 @@
 import { writeFieldId, type TransactionAnswer } from '../../contract/index.ts';
+import { isFromDocument } from './association.ts';
 import type { Fields } from './fields.ts';
 import type { RowStore } from './row-store.ts';
 import type { Selection } from './selection.ts';
@@ -53,7 +54,9 @@ export class MainForms {
     let [row] = data.load(formNo, rows);
     if (isFree && !row) data.putRow((row = await this.store.begin(formNo)));
     const presets = row && formNo === 1 ? Object.entries(start.presets ?? {}) : [];
-    const given = presets.filter(([name, value]) => value && !row!.values[name]);
+    // A document tells more than the form asks for.
+    const isField = (name: string) => !isFromDocument(start) || details.getField(formNo, name) !== undefined;
+    const given = presets.filter(([name, value]) => value && isField(name) && !row!.values[name]);
     Object.assign(row?.values ?? {}, Object.fromEntries(given));
     way.begin({ formNo, domId: isFree ? row!.domId : 0 });
     // As if the user had typed them: a customer's code brings his name.

@@ -2,6 +2,7 @@ import { getValueByTagName, parseXml } from '../../base/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
 import { closeOffline, followSavedRecord } from '../../offline/index.ts';
+import { leaveAssociation, tellAssociation } from './association.ts';
 import type { Finished } from './faces.ts';
 import { Faults } from './faults.ts';
 import { Fields } from './fields.ts';
@@ -111,6 +112,7 @@ export class OpenTransaction extends TransactionState {
       this.key = finished.tranId;
       this.isChanged = false;
       objectNews.emit('saved', { objName: this.objName, key: this.key, rows: finished.rows });
+      tellAssociation(this.start, this.key);
       if (this.key) void followSavedRecord(this.objName, this.key, finished.rows[0]?.values ?? {});
       return finished;
     });
@@ -119,6 +121,7 @@ export class OpenTransaction extends TransactionState {
   /** The editor closes. */
   end(): void {
     this.events.emit('end', this.editorId);
+    leaveAssociation(this.start);
     this.fields.moveOn();
     if (this.offline && !this.isLaidAside) closeOffline(this.offline);
   }

@@ -63,6 +63,18 @@ export class Rows {
     });
   }
 
+  /** Adds a new row to the list, without a page of its own. Gives its number. */
+  append(): Promise<number | null> {
+    const { data, events } = this.state;
+    return this.lock.run('appendRow', async () => {
+      const row = await this.store.askNew();
+      data.putRow(row);
+      this.store.note(row);
+      events.emit('fields', []);
+      return row.domId;
+    });
+  }
+
   /** Done: the server takes the row in, and its page closes. */
   save(): Promise<boolean> {
     const { lock, subForms } = this;

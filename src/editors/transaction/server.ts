@@ -1,6 +1,6 @@
 import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import {
-  readTransaction,
+  TransactionReader,
   writeTransaction,
   type FieldId,
   type TransactionAnswer,
@@ -39,6 +39,7 @@ export class ServerSide {
    */
   editorId: string;
   private patience = patience;
+  private readonly reader = new TransactionReader();
 
   constructor(
     private readonly state: TransactionState,
@@ -91,7 +92,7 @@ export class ServerSide {
 
   private read(text: string): TransactionAnswer {
     this.faults.workedOut();
-    return readTransaction(text);
+    return this.reader.read(text);
   }
 
   private async send(step: TransactionRequest, quiet = step.isQuiet, signal?: AbortSignal): Promise<string> {

@@ -1,6 +1,7 @@
 import {
   readPreference,
   readTaxLines,
+  taxAmounts,
   taxPreference,
   writeTaxLines,
   type FieldId,
@@ -12,6 +13,8 @@ import type { TransactionState } from './state.ts';
 import type { StepLock } from './step-lock.ts';
 
 const servlet = 'VeltoEditorHandlerServlet';
+/** Stands where the server has not worked out an amount. */
+const unknown = '–';
 
 /**
  * The tax lines of a row. While their list is open they are rows of a form; they are kept inside the row that they tax.
@@ -36,12 +39,32 @@ export class Taxes {
     return data.getRow(formNo, domId)!;
   }
 
+  /** Without the server, nobody knows what a changed row is taxed with: only the percentages stay. */
+  forgetAmounts(row: TransactionRow): void {
+    const lines = readTaxLines(row.taxes);
+    if (!lines.length) return;
+    for (const { values } of lines) for (const name of taxAmounts) values[name] = '';
+    row.taxes = writeTaxLines(lines);
+  }
+
+  /** The tax lines of a row as rows of their form. */
+  private readLines({ taxes }: TransactionRow): TransactionRow[] {
+    const lines = readTaxLines(taxes);
+    for (const { values } of lines) for (const name of taxAmounts) values[name] ||= unknown;
+    return lines;
+  }
+  private writeLines(): string {
+    const lines = structuredClone(this.state.data.getRows(taxForm));
+    for (const { values } of lines) for (const name of taxAmounts) if (values[name] === unknown) values[name] = '';
+    return writeTaxLines(lines);
+  }
+
   // Within a step
 
   async open(row: TransactionRow): Promise<void> {
     const { data, way } = this.state;
     this.isRecalculated ??= await this.readPreference();
-    data.setRows(taxForm, readTaxLines(row.taxes));
+    data.setRows(taxForm, this.readLines(row));
     way.enter({ formNo: taxForm, domId: 0, above: { row, key: '' } });
   }
 
@@ -78,20 +101,18 @@ export class Taxes {
     const { data } = this.state;
     const row = this.taxed;
     const { formNo, domId } = row;
-    const detail = [{ ...row, taxes: writeTaxLines(data.getRows(taxForm)) }];
+    const detail = [{ ...row, taxes: this.writeLines() }];
     const parameters = { [taxPreference]: isAnew ? 'Y' : 'N' };
     const { rows } = await server.ask({ action: 'VALIDATE', formNo, parameters, detail });
     data.load(formNo, server.isAlone ? rows.map((told) => (told.domId === domId ? detail[0]! : told)) : rows);
-    data.setRows(taxForm, readTaxLines(this.taxed.taxes));
+    data.setRows(taxForm, this.readLines(this.taxed));
   }
 
   /** What follows from a changed percentage: the row as it is taxed now, and its lines. */
   async workOut({ name }: FieldId, signal: AbortSignal): Promise<TransactionRow[]> {
-    const { server } = this;
-    const { data } = this.state;
     const row = this.taxed;
-    const sent = [{ ...row, taxes: writeTaxLines(data.getRows(taxForm)) }];
-    const rows = await server.askItemChange({ ...row, name }, sent, signal);
+    const sent = [{ ...row, taxes: this.writeLines() }];
+    const rows = await this.server.askItemChange({ ...row, name }, sent, signal);
     const told = rows.find(({ formNo, domId }) => formNo === row.formNo && domId === row.domId);
     return [...rows, ...readTaxLines(told?.taxes)];
   }

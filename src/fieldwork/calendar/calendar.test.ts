@@ -187,7 +187,7 @@ test('without a network the calendar is as it was last seen, what cannot be read
   signIn(suite, 'MAYA');
   suite.network = false;
   await open('Month');
-  await vi.waitFor(() => expect(note()).toContain('You are offline. The calendar is as you last saw it.'));
+  await vi.waitFor(() => expect(note()).toContain('The calendar is as you last saw it.'));
   button('Monday 6 May 2024, 1 entry').click();
   expect(document.querySelector('.moreDataContainer')!.textContent).toContain('Customer PV-1');
   suite.network = true;

@@ -4,7 +4,7 @@ import { formatDate, VeltoConstants } from '../../base/index.ts';
 import type { Appointment, TargetView } from '../../contract/index.ts';
 import { h, icon, Panel } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { getMVPopUpXmlString, MVeltoPopHelp } from '../../widgets/index.ts';
+import { getMVPopUpXmlString, MVeltoPopHelp, whyUnreached } from '../../widgets/index.ts';
 import { DatePickerDialog } from './date-picker.ts';
 import { downloadName, periodText } from './dates.ts';
 import { DayList } from './day-list.ts';
@@ -201,7 +201,7 @@ export class CalendarComponent extends Panel {
   private drawNotice(): void {
     const { data } = this.utility;
     const month = data.monthOf(this.holder.date);
-    const offline = `You are offline. ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
+    const offline = `${whyUnreached()} ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
     const lost = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
     const told = data.failure === null ? lost : [data.isOffline ? offline : 'The calendar could not be loaded.'];
     const again = h('button', { type: 'button', onclick: () => void data.refreshCalendar() }, 'Try again');

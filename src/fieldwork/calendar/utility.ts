@@ -202,7 +202,7 @@ export class VeltoCalendarUtility {
   }
 
   private writeDay(date: Date): string {
-    return formatDate(date, VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat);
+    return formatDate(date, VeltoConstants.applDateFormat);
   }
 
   private isDone(answer: string): boolean {
@@ -242,7 +242,7 @@ export class VeltoCalendarUtility {
 
   private add(object: EntryObject, start: Date): Promise<void> {
     const { startColumn, endColumn, wholeDays } = object;
-    const write = (time: Date) => (wholeDays ? formatDate(time, VeltoConstants.applDateFormat) : this.write(time));
+    const write = (time: Date) => (wholeDays ? this.writeDay(time) : this.write(time));
     const presets: Record<string, string> = { [startColumn]: write(start), [endColumn]: write(addHours(start, 1)) };
     const { userArg, definition } = this.holder;
     if (userArg && definition) presets[definition.searchField] = userArg;

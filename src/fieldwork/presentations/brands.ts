@@ -81,7 +81,7 @@ export class Brands extends Panel {
     this.isOpening = true;
     try {
       const playback = new PresentationPlayback(row.brand);
-      await playback.play();
+      if (!(await playback.play())) return;
       row.markShown();
       // The session may have ended meanwhile.
       if (!this.disposed) playback.askFeedback();

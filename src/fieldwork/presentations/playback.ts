@@ -1,40 +1,61 @@
-import { formatDate, getRandomNumber, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { debugLog, formatDate, getRandomNumber, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { hasNativeShell, playOnDevice } from '../../bridges/index.ts';
 import { detailing, playObject, playServlet, type Brand } from '../../contract/index.ts';
 import { askSuite, SuiteFailure, tellFailure } from '../../net/index.ts';
-import { MVeltoOffline, saveAndSend, writeOfflineDataToFile } from '../../offline/index.ts';
+import { MVeltoOffline, performOfflineAction, saveAndSend, writeOfflineDataToFile } from '../../offline/index.ts';
 import { ContentPlugin } from '../../plugins/documents/index.ts';
+import { contentTypeOf, extensionOf } from '../../plugins/index.ts';
 import { bringToDevice, keepCopy } from './files.ts';
 import { VisualAidPlayer } from './visual-aid-player.ts';
 
-/** Resolves when the user has closed it. */
-const showInPage = ({ brand_doc_id: ID, file_name: NAME }: Brand): Promise<void> =>
+/**
+ * Shows a presentation over the page, and resolves when the user has closed it. A film starts by itself if the browser
+ * lets it; `played` runs when it does, and at once for all other files.
+ */
+const showInPage = ({ brand_doc_id: ID, file_name: NAME }: Brand, played: () => void): Promise<void> =>
   new Promise((resolve) => {
     const plugin = new ContentPlugin();
     plugin.init({ CONTENTS: [{ ID, NAME }], VIEW_ONLY: true });
-    plugin.getViewUI().onDispose(resolve);
+    const view = plugin.getViewUI();
+    view.onDispose(resolve);
+    if (contentTypeOf(extensionOf(NAME)) !== 'VIDEO') return played();
+    // Events of a film do not bubble.
+    view.element.addEventListener('playing', played, { capture: true, once: true });
+    const start = ({ target }: Event) =>
+      (target as HTMLMediaElement).play().catch((error) => debugLog(`The user starts the film: ${messageOf(error)}`));
+    view.element.addEventListener('loadedmetadata', (event) => void start(event), { capture: true });
   });
 
-/** One play of a brand's presentation: it is shown, noted, and asked about. */
+/** One play of a brand's presentation: it is shown, noted, and asked about. The suite keeps one record of it. */
 export class PresentationPlayback {
   private readonly startedAt = new Date();
+  /** The play without feedback, for a device without a network. Its id is that of the play. */
+  private readonly transaction: MVeltoOffline;
+  private hasFeedback = false;
 
-  constructor(private readonly brand: Brand) {}
+  constructor(private readonly brand: Brand) {
+    this.transaction = new MVeltoOffline(playObject, VeltoConstants.userId + getRandomNumber());
+    this.fill(this.transaction);
+  }
 
   /**
-   * Resolves when the user is back. A device's own player lies over the page and tells nobody of its end: there it
-   * resolves as soon as that is open. Rejects when there is nothing to play.
+   * Resolves when the user is back, to whether it was played. A device's own player lies over the page and tells nobody
+   * of its end: there it resolves as soon as that is open. Rejects when there is nothing to play.
    */
-  async play(): Promise<void> {
+  async play(): Promise<boolean> {
     const { brand } = this;
     if (hasNativeShell()) {
       await playOnDevice(await bringToDevice(brand), brand);
       void this.note();
-    } else {
-      if (!VeltoGlobal.getInstance().isHostedMode()) await keepCopy(brand);
-      void this.note();
-      await showInPage(brand);
+      return true;
     }
+    if (!VeltoGlobal.getInstance().isHostedMode()) await keepCopy(brand);
+    let isPlayed = false;
+    await showInPage(brand, () => {
+      isPlayed = true;
+      void this.note();
+    });
+    return isPlayed;
   }
 
   askFeedback(): void {
@@ -43,27 +64,32 @@ export class PresentationPlayback {
 
   /** The suite hears of it now, or as soon as there is a network. */
   private async note(): Promise<void> {
-    const parameters = { OBJ_NAME: detailing.objName, REF_ID: this.brand.brand_doc_id };
+    const { brand, transaction } = this;
+    const parameters = { OBJ_NAME: detailing.objName, REF_ID: brand.brand_doc_id, PLAY_ID: transaction.offlineId };
     try {
-      await askSuite({ servlet: playServlet, parameters, quiet: true }).catch((error) => {
+      await askSuite({ servlet: playServlet, parameters, quiet: true, isRepeatable: true }).catch((error) => {
         if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
-        return writeOfflineDataToFile(this.describe(), this.brand.brand_name);
+        if (!this.hasFeedback) return writeOfflineDataToFile(transaction, brand.brand_name);
       });
     } catch (error) {
       tellFailure(error, 'Exception in PresentationPlayback::playVideo : ');
     }
   }
 
+  /** The feedback is a transaction of its own, because the server may have the play already. */
   private async submit(feedback: string): Promise<void> {
-    await saveAndSend(this.describe(feedback), this.brand.brand_name, () => false);
+    const transaction = new MVeltoOffline(playObject, VeltoConstants.userId + getRandomNumber());
+    this.fill(transaction, feedback);
+    const key = await saveAndSend(transaction, this.brand.brand_name, () => false);
+    this.hasFeedback = true;
+    // It tells of the play as well, so the device needs only one of the two.
+    if (key === null) await performOfflineAction('Delete', this.transaction);
   }
 
-  private describe(feedback = ''): MVeltoOffline {
+  private fill(transaction: MVeltoOffline, feedback = ''): void {
     const { brand_doc_id, brand_name } = this.brand;
     const played_at = formatDate(this.startedAt, `${VeltoConstants.applDateFormat} HH:mm:ss`);
-    const transaction = new MVeltoOffline(playObject, VeltoConstants.userId + getRandomNumber());
-    const values = { brand_doc_id, brand_name, played_at, feedback };
+    const values = { play_id: this.transaction.offlineId, brand_doc_id, brand_name, played_at, feedback };
     transaction.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values }]);
-    return transaction;
   }
 }

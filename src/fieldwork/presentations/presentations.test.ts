@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { headOf, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
@@ -68,7 +69,7 @@ test('a presentation that was played before plays without a network; what was sa
   await find('.contentPluginPopup canvas');
   (await find('.contentPluginPopup .icon-back')).click();
   await answer('Too dear');
-  await vi.waitFor(() => expect(noted()).toEqual(['Harbour Oats: ', 'Harbour Oats: Too dear']));
+  await vi.waitFor(() => expect(noted()).toEqual(['Harbour Oats: Too dear']));
 
   suite.network = false;
   state.offline = true;
@@ -80,11 +81,27 @@ test('a presentation that was played before plays without a network; what was sa
   await find('.contentPluginPopup canvas');
   (await find('.contentPluginPopup .icon-back')).click();
   await answer('Takes a box');
-  expect(await listKept()).toHaveLength(2);
+  expect(await listKept()).toHaveLength(1);
   suite.network = true;
   state.offline = false;
   await sync();
-  expect(noted().slice(2)).toEqual(['Harbour Oats: ', 'Harbour Oats: Takes a box']);
+  expect(noted().slice(1)).toEqual(['Harbour Oats: Takes a box']);
+});
+
+test('a film starts by itself, and one that does not counts as soon as the user plays it', async () => {
+  const start = vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValueOnce(new Error('not allowed'));
+  const close = async () => (await find('.contentPluginPopup .icon-back')).click();
+  play('Ellery Flour');
+  await vi.waitFor(() => expect(start).toHaveBeenCalled());
+  await close();
+  await vi.waitFor(() => expect(document.querySelector('.contentPluginPopup')).toBeNull());
+  expect([document.querySelector('.feedbackPopup'), noted()]).toEqual([null, []]);
+
+  await userEvent.click(rows()[0]!);
+  await vi.waitFor(() => expect(noted()).toEqual(['Ellery Flour: ']));
+  await close();
+  await answer('Sends for a sample');
+  expect(noted()).toEqual(['Ellery Flour: Sends for a sample']);
 });
 
 test("a device plays films, leaflets and pages in the shell's players", async () => {

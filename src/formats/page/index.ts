@@ -1,6 +1,6 @@
 import { debugLog, messageOf, parseDate, parseXml } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
-import { bringsKeyboard, DevicePicker } from '../../widgets/index.ts';
+import { DevicePicker } from '../../widgets/index.ts';
 import { Tooltip, WHMap } from '../warehouse/index.ts';
 import { mapFunctions } from './maps.ts';
 
@@ -88,10 +88,8 @@ export const formatFunctions = {
     const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = box;
     Object.assign(element.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
     box.after(element);
-    picker.refresh();
-    // The finger that has called this opens the picker by the focus, and the next ones touch the picker itself.
-    if (bringsKeyboard()) element.focus();
-    else element.addEventListener('blur', () => element.remove());
+    // The next finger touches the picker itself.
+    if (!picker.isTouched) element.addEventListener('blur', () => element.remove());
     picker.open();
   },
 };

@@ -21,7 +21,7 @@ interface CopiedList {
 
 const copiedLists = (objName: string) => userCopy(cacheKey(`XML_DATA_HDR_LIST_${objName}_QUERIES`));
 
-/** Name under which a page of a list is cached, by the number of its first row. An id tells lists with a query apart. */
+/** Name of a cached page, by the number of its first row. The id tells lists with a query apart. */
 export const pageName = (objName: string, id: string, first: number): string =>
   `XML_DATA_HDR_LIST_${objName}_${id && `${id}_`}${first}`;
 

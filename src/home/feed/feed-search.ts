@@ -39,6 +39,7 @@ export class FeedSearch extends Widget {
     this.box.addEventListener('focus', () => this.offerSearches(), { once: true });
     this.element.addEventListener('submit', (event) => {
       event.preventDefault();
+      if (page.isWaiting) return page.askForArgument();
       this.search();
       // On a phone the keyboard hides half of what was found.
       this.box.blur();

@@ -192,7 +192,7 @@ test('without a network the feed shows what the device has, and says so', async 
   suite.network = false;
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
-  expect(note()).toContain('You are offline. The list is as you last saw it.');
+  expect(note()).toContain('The server cannot be reached. The list is as you last saw it.');
   searchFor('pearl');
   expect(new Set(texts().map((text) => text.split(' SO')[0]))).toEqual(new Set(['Pearl Street Market']));
   suite.network = true;

@@ -62,6 +62,8 @@ export class VeltoHomePage {
   found: readonly FeedRow[] = [];
   /** A search argument is missing, so the server is not asked yet. */
   isWaiting = false;
+  /** Shows where the missing argument is entered. */
+  askForArgument = (): void => {};
   /** The user has searched before the list has opened. */
   isSearched = false;
   /** Filters the loaded rows without asking the server. */
@@ -111,7 +113,7 @@ export class VeltoHomePage {
     return this.found.length > 0 && this.answer.endsEmpty;
   }
 
-  /** Loads the object's details, runs `prepare`, then loads the first rows. If it fails, `refresh` does all of it again. */
+  /** Loads the object's details, runs `prepare`, then loads the first rows. If it fails, `refresh` begins anew. */
   async open(prepare = this.prepareFirst): Promise<void> {
     this.prepareFirst = prepare;
     const isKnown = await this.load('Error while getting object details: ', async () => {

@@ -17,7 +17,7 @@ import {
   type ObjectStart,
 } from '../../objects/index.ts';
 import { offlineNews } from '../../offline/index.ts';
-import { compileRowTitle, WallToWallPanel } from '../../widgets/index.ts';
+import { compileRowTitle, WallToWallPanel, whyUnreached } from '../../widgets/index.ts';
 import { openEditor } from '../object/index.ts';
 import { openKept } from '../sync/kept-row.ts';
 import { keyOf, type FeedQuestion } from './feed-answer.ts';
@@ -34,21 +34,24 @@ const syncPause = 600;
 interface Note {
   text: string;
   detail?: string;
-  /** Asking again may bring more. */
-  mayHelp?: boolean;
+  /** What the user can do about it. */
+  action?: [name: string, run: () => unknown];
 }
 
 /** What there is to say of the rows, or in their place. */
-function describeState({ found, isLoading, isOffline, failure, asksFirst, question }: VeltoHomePage): Note {
+function describeState(page: VeltoHomePage): Note {
+  const again: Note['action'] = ['Try again', () => page.refresh()];
+  const { found, isLoading, isOffline, failure, asksFirst, isWaiting, question } = page;
   const isEmpty = found.length === 0;
   const nothing = question.search ? `Nothing found for “${question.search}”` : '';
-  if (failure !== null) return { text: 'This list could not be loaded.', detail: failure, mayHelp: true };
+  if (failure !== null) return { text: 'This list could not be loaded.', detail: failure, action: again };
   if (isOffline) {
     const place = nothing ? `${nothing} on this device.` : 'This list is not on the device yet.';
-    return { text: `You are offline. ${isEmpty ? place : 'The list is as you last saw it.'}`, mayHelp: true };
+    return { text: `${whyUnreached()} ${isEmpty ? place : 'The list is as you last saw it.'}`, action: again };
   }
   if (!isEmpty) return { text: '' };
   if (isLoading) return { text: 'Requesting for data...' };
+  if (isWaiting) return { text: 'Please say first what the list is about.', action: ['Scope', page.askForArgument] };
   return { text: asksFirst ? 'Search for what you need.' : nothing || noData };
 }
 
@@ -133,7 +136,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.draw();
     const wanted = Object.values(this.presets).join(' ');
     if (wanted) this.search.searchFor(wanted);
-    else if (page.isWaiting) this.parts.find(({ isWaiting }) => isWaiting)?.askUser?.();
+    else if (page.isWaiting) page.askForArgument();
     else if (page.asksFirst) this.search.focus();
   }
 
@@ -145,6 +148,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       this.parts.flatMap(({ tools = [] }) => tools),
       this.parts.flatMap(({ line }) => line ?? []),
     );
+    this.page.askForArgument = () => this.parts.find(({ isWaiting }) => isWaiting)?.askUser?.();
     this.page.keeps = (row) => this.parts.every((part) => part.keeps?.(row) ?? true);
     this.takeQuery();
   }
@@ -234,15 +238,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const { page, notice } = this;
     const state = describeState(page);
     const isNarrowed = !state.text && this.firstQuery !== undefined;
-    const { text, detail = '', mayHelp } = isNarrowed ? { text: 'Only what you searched for.', mayHelp: true } : state;
+    const narrowed: Note = { text: 'Only what you searched for.', action: ['Show all', () => this.ask()] };
+    const { text, detail = '', action } = isNarrowed ? narrowed : state;
     notice.className = page.found.length ? 'feed-notice' : 'feed-empty';
     notice.hidden = !text;
     // Screen readers would repeat an unchanged text with every page that loads.
     if (notice.firstChild?.textContent !== text) {
-      const again = isNarrowed
-        ? h('button', { type: 'button', onclick: () => void this.ask() }, 'Show all')
-        : h('button', { type: 'button', onclick: () => void page.refresh() }, 'Try again');
-      notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(mayHelp ? [again] : []));
+      const button = action && h('button', { type: 'button', onclick: () => void action[1]() }, action[0]);
+      notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(button ? [button] : []));
     }
     this.showFeedLoadingPanel(page.isLoading && page.found.length > 0);
   }

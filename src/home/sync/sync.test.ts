@@ -31,7 +31,7 @@ test('the sync screen shows what waits and why, follows a run, opens and deletes
   expect(document.querySelector('.sync-header')!.firstElementChild!.className).toBe('dataModelImage');
   const texts = () => [...document.querySelectorAll('.sync-row-detail')].map((row) => (row as HTMLElement).innerText);
   // Nothing that waits stays out of sight, whatever the app knows of its object.
-  const rows = ['Dr. <b>Okafor\nHarbour,Heart', '100% done Call back', 'New entry'];
+  const rows = ['Dr. <b>Okafor\nHarbour,Heart', '100% done\nCall back', 'New entry'];
   await vi.waitFor(() => expect(texts()).toEqual(rows));
 
   await sync().catch(() => {});

@@ -173,7 +173,7 @@ test('a notification of an entry that is settled says so; without a network the 
   await vi.waitFor(() => expect(alert).toHaveBeenCalledExactlyOnceWith('L-1 no longer waits for you.'));
   suite.network = false;
   (await openScreen('workflow', 'Workflow', 'L-1')).enter();
-  await vi.waitFor(() => expect(find('.answer-note').textContent).toContain('You are offline'));
+  await vi.waitFor(() => expect(find('.answer-note').textContent).toContain('cannot be reached'));
   expect(alert).toHaveBeenCalledOnce();
 });
 

@@ -1,4 +1,7 @@
 import type { Chart, ChartDataset, ChartOptions, Plugin } from 'chart.js';
+import { perTask } from '../../base/index.ts';
+
+export { writeCentreText, writeValues } from './texts.ts';
 
 export type ChartKind =
   'bar' | 'horizontalBar' | 'line' | 'pie' | 'doughnut' | 'polarArea' | 'radar' | 'scatter' | 'bubble' | 'matrix';
@@ -41,6 +44,8 @@ export interface Drawing {
   plugins?: Plugin[];
 }
 
+let library: typeof import('./library.ts') | undefined;
+
 /**
  * A chart in an element of the page, as wide and as high as that is. The library loads with the first drawing.
  *
@@ -58,7 +63,9 @@ export class ChartView {
   /** Draws, or draws anew. Rejects when the library cannot be loaded. */
   async draw(drawing: Drawing): Promise<void> {
     this.drawing = drawing;
-    const { createChart, loadParts } = await import('./library.ts');
+    // Once it is there, the chart stands in the page before that is shown.
+    library ??= await import('./library.ts');
+    const { createChart, loadParts } = library;
     await loadParts(drawing);
     // Another drawing may have been asked for meanwhile, or none at all.
     if (this.drawing !== drawing) return;
@@ -91,10 +98,10 @@ export class ChartView {
 /** Tells neighbours apart on white, also for eyes that see red and green alike. The theme's own colour comes first. */
 const palette = ['', '#e07a1f', '#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
 
-/** The colour of the series or slice at a place; behind the last one the palette begins again. */
-export function chartColour(index: number): string {
-  const colour = palette[index % palette.length]!;
-  if (colour) return colour;
+const readThemeColour = perTask(() => {
   const theme = getComputedStyle(document.documentElement);
   return (theme.getPropertyValue('--primary') || theme.getPropertyValue('--theme')).trim() || '#1a63d6';
-}
+});
+
+/** The colour of the series or slice at a place; behind the last one the palette begins again. */
+export const chartColour = (index: number): string => palette[index % palette.length] || readThemeColour();

@@ -26,7 +26,9 @@ import {
   type Scale,
 } from 'chart.js';
 import { color, merge } from 'chart.js/helpers';
+import { perTask } from '../../base/index.ts';
 import { chartColour, type ChartKind, type ChartMark, type Drawing } from './index.ts';
+import { writeCentreText, writeValues } from './texts.ts';
 
 Chart.register(
   ...[BarController, BubbleController, DoughnutController, LineController, PieController],
@@ -121,55 +123,14 @@ function describe(drawing: Drawing): string {
   return `${drawing.title}: ${count ? marks.slice(0, mostWords).join(', ') + rest : 'no data'}`;
 }
 
-/** Values beside their marks, in the middle of a slice, and the text in the middle of a doughnut. */
-function texts(drawing: Drawing, ink: string): Plugin {
-  return {
-    id: 'texts',
-    afterDatasetsDraw(chart) {
-      const { ctx: context, chartArea } = chart;
-      const write = (text: string, x: number, y: number, colour = ink) => {
-        context.fillStyle = colour;
-        context.fillText(text, x, y);
-      };
-      context.save();
-      context.font = `${Chart.defaults.font.size}px ${Chart.defaults.font.family}`;
-      context.textAlign = 'center';
-      context.textBaseline = 'middle';
-      if (drawing.centreText) {
-        const ring = chart.getDatasetMeta(0).data[0] as ArcElement | undefined;
-        const { x, y, innerRadius } = ring ?? {
-          x: (chartArea.left + chartArea.right) / 2,
-          y: (chartArea.top + chartArea.bottom) / 2,
-          innerRadius: Infinity,
-        };
-        // The figure stands out from the words under it.
-        const size = Number(Chart.defaults.font.size);
-        drawing.centreText.split('\n').forEach((line, index, lines) => {
-          const setFont = (pixels: number) =>
-            (context.font = `${index ? '' : 'bold '}${pixels}px ${Chart.defaults.font.family}`);
-          const wanted = index ? size : size * 1.6;
-          setFont(wanted);
-          // In a small ring they are smaller.
-          setFont(wanted * Math.min(1, (innerRadius * 1.5) / context.measureText(line).width));
-          write(line, x, y + (index - (lines.length - 1) / 2) * size * 1.5);
-        });
-        context.font = `${size}px ${Chart.defaults.font.family}`;
-      }
-      if (drawing.values)
-        for (const { data, index: place } of chart.getSortedVisibleDatasetMetas())
-          data.forEach((element, index) => {
-            const text = textOf(drawing.series[place]?.data[index], drawing.format);
-            const { x, y } = element.tooltipPosition(true);
-            const room = (element as unknown as { width?: number }).width ?? Infinity;
-            const { width } = context.measureText(text);
-            if (isRound(drawing)) write(text, x!, y!, '#fff');
-            else if (drawing.kind === 'horizontalBar') write(text, x! + width / 2 + 6, y!);
-            else if (width <= room + 4) write(text, x!, y! - 10);
-          });
-      context.restore();
-    },
-  };
-}
+/** Values beside their marks, and the text in the middle of a doughnut. */
+const texts = ({ centreText, values, series, format }: Drawing): Plugin => ({
+  id: 'texts',
+  afterDatasetsDraw(chart) {
+    if (centreText) writeCentreText(chart, centreText);
+    if (values) writeValues(chart, (place, index) => textOf(series[place]?.data[index], format));
+  },
+});
 
 /** The marks answer the finger, and arrow keys and Enter. */
 function makeSelectable(chart: Chart, drawing: Drawing): void {
@@ -288,6 +249,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     matrix: () => ({ x: cells('x'), y: cells('y') }),
   };
   return {
+    color: ink,
     indexAxis: isLying ? 'y' : 'x',
     maintainAspectRatio: false,
     animation: isStill ? false : { duration: 250 },
@@ -320,6 +282,14 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   } as ChartOptions;
 }
 
+/** Colours and font of the page around a chart. */
+const readLook = perTask((place: HTMLElement) => {
+  const style = getComputedStyle(place);
+  const tell = (name: string, otherwise: string) => style.getPropertyValue(name).trim() || otherwise;
+  const font = { family: style.fontFamily, size: parseFloat(style.fontSize) || 13 };
+  return { ink: tell('--ink-soft', '#52606d'), line: tell('--line', '#dde2e8'), font };
+});
+
 export function createChart(place: HTMLElement, drawing: Drawing): Chart {
   const canvas = document.createElement('canvas');
   canvas.ariaLabel = describe(drawing);
@@ -330,11 +300,8 @@ export function createChart(place: HTMLElement, drawing: Drawing): Chart {
   box.append(canvas);
   place.replaceChildren(box);
 
-  const style = getComputedStyle(box);
-  const tell = (name: string, otherwise: string) => style.getPropertyValue(name).trim() || otherwise;
-  const ink = tell('--ink-soft', '#52606d');
-  Chart.defaults.font.family = style.fontFamily;
-  Chart.defaults.font.size = parseFloat(style.fontSize) || 13;
+  const { ink, line, font } = readLook(box);
+  Object.assign(Chart.defaults.font, font);
 
   const chart = new Chart(canvas, {
     type: drawing.kind === 'horizontalBar' ? 'bar' : drawing.kind,
@@ -345,8 +312,8 @@ export function createChart(place: HTMLElement, drawing: Drawing): Chart {
         ...series,
       })),
     },
-    options: merge(optionsOf(drawing, ink, tell('--line', '#dde2e8')), drawing.options ?? {}),
-    plugins: [...(drawing.values || drawing.centreText ? [texts(drawing, ink)] : []), ...(drawing.plugins ?? [])],
+    options: merge(optionsOf(drawing, ink, line), drawing.options ?? {}),
+    plugins: [...(drawing.values || drawing.centreText ? [texts(drawing)] : []), ...(drawing.plugins ?? [])],
   } as ChartConfiguration);
   makeSelectable(chart, drawing);
   return chart;

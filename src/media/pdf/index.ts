@@ -127,11 +127,15 @@ export class PdfView {
     const numbers = pages.filter((page) => page >= 1 && page <= document.numPages);
     const shown = numbers.length ? numbers : Array.from({ length: document.numPages }, (_, index) => index + 1);
     this.pages = shown.map((number) => new PdfPage(document, number, `${title}, page ${number}`));
+    // The first page does not wait until there is room for hundreds of others.
+    const [first, ...others] = this.pages;
+    this.content.append(first!.element);
+    await first!.draw();
+    if (this.document !== document) return;
     // Most documents have pages of one size. The others take theirs when they come near.
-    const first = (await document.getPage(shown[0]!)).getViewport({ scale: 1 });
-    for (const page of this.pages) page.setSize(first);
-    this.content.append(...this.pages.map(({ element }) => element));
-    await this.pages[0]!.draw();
+    const size = (await document.getPage(shown[0]!)).getViewport({ scale: 1 });
+    for (const page of others) page.setSize(size);
+    this.content.append(...others.map(({ element }) => element));
     for (const { element } of this.pages) this.observer.observe(element);
   }
 

@@ -35,10 +35,19 @@ async function findSmall(documents: RecordDocuments, entry: DocumentEntry): Prom
   return small;
 }
 
+/** Elements of which a record may have hundreds. A copy is made much faster than another one. */
+const patterns = new Map<string, HTMLElement>();
+
+function copyOf<E extends HTMLElement>(name: string, create: () => E): E {
+  const pattern = patterns.get(name) ?? create();
+  patterns.set(name, pattern);
+  return pattern.cloneNode(true) as E;
+}
+
 /** The picture of a document: itself where it is one, else the sign of its kind. */
 export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry): HTMLImageElement {
   const type = contentTypeOf(entry.fileType);
-  const image = h('img', { class: 'tilePicture', src: commonIcon(type).uri, alt: '' });
+  const image = copyOf(`picture ${type}`, () => h('img', { class: 'tilePicture', src: commonIcon(type).uri, alt: '' }));
   if (type !== 'IMAGE') return image;
   findSmall(documents, entry).then(
     (address) => {
@@ -57,23 +66,27 @@ export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry):
 
 /** A document in a strip. Its name is read out, and shows beside what is no picture. */
 export function createTile(documents: RecordDocuments, entry: DocumentEntry, open: () => void): HTMLElement {
-  const { id, name, fileType, docType, isDeleted } = entry;
+  const { id, name, fileType, docType, isDeleted, metadata } = entry;
   const isImage = contentTypeOf(fileType) === 'IMAGE';
-  return h(
-    'button',
-    {
+  const tile = copyOf(`tile ${isImage} ${isDeleted}`, () =>
+    h('button', {
       type: 'button',
       class: `attachedFile ${isImage ? 'imageTile' : 'documentTile'} ${isDeleted ? 'docDisableDivBorderRadius deletedTile' : ''}`,
-      id,
       cType: isImage ? 'I' : 'O',
-      fileInfo: [id, name, fileType, docType].join('~SEP~'),
-      docMetaData: entry.metadata,
-      title: name,
-      'aria-label': isDeleted ? `${name}, deleted` : name,
-      onclick: open,
-    },
-    drawThumbnail(documents, entry),
-    ...(isImage ? [] : [h('span', { class: 'tileName' }, name)]),
-    ...(isLocalId(id) ? [h('span', { class: 'waitingMark', title: 'Not sent yet' })] : []),
+    }),
   );
+  tile.id = id;
+  tile.title = name;
+  tile.setAttribute('fileInfo', [id, name, fileType, docType].join('~SEP~'));
+  tile.setAttribute('docMetaData', metadata);
+  tile.setAttribute('aria-label', isDeleted ? `${name}, deleted` : name);
+  tile.addEventListener('click', open);
+  tile.append(drawThumbnail(documents, entry));
+  if (!isImage) {
+    const label = copyOf('name', () => h('span', { class: 'tileName' }));
+    label.textContent = name;
+    tile.append(label);
+  }
+  if (isLocalId(id)) tile.append(h('span', { class: 'waitingMark', title: 'Not sent yet' }));
+  return tile;
 }

@@ -1,4 +1,6 @@
+export * from './constants.ts';
 export * from './content-types.ts';
+export * from './data-url.ts';
 export * from './errors.ts';
 export * from './options.ts';
 export * from './picked-file.ts';

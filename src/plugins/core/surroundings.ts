@@ -42,7 +42,7 @@ export interface DocumentQuestion {
   onProgress?: (part: number) => void;
   /** Takes the request to the suite in another way than the page's own; the parameters travel in the address. */
   carry?: (address: string) => Promise<Answer>;
-  /** Who asks tells the user what went wrong. */
+  /** The caller tells the user what went wrong. */
   quiet?: boolean;
   signal?: AbortSignal;
 }
@@ -135,7 +135,7 @@ export interface Surroundings {
   isOffline(): boolean;
   /** Id of the signed-in user. */
   userId(): string;
-  /** Where the device is; null where that is unknown, or nobody's business. */
+  /** Where the device is; null where that is unknown, or must not be told. */
   position(): Promise<{ latitude: number; longitude: number } | null>;
   store: DocumentStore;
   /** Resolves when the sheets of the document screens are there, and what `createDetailForm` needs. */

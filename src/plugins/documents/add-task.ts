@@ -4,6 +4,7 @@ import {
   FileUploader,
   isLocalId,
   PickedFile,
+  readDataUrl,
   readNewDocument,
   refuseServerError,
   uploadIdOf,
@@ -17,16 +18,6 @@ import {
 import { writeFields } from './fields.ts';
 import type { RecordDocuments } from './record-documents.ts';
 import type { Chosen, Selection } from './selection.ts';
-
-/** The whole picture as a data address, for pages that show it at once. */
-function readDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error as Error);
-    reader.readAsDataURL(file);
-  });
-}
 
 const detailsOf = (chosen: Chosen, docType: string): FileDetails => ({
   docType,

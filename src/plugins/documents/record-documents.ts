@@ -66,6 +66,8 @@ export class RecordDocuments {
   /** What the server has of the record was never seen on this device, and there is no network. */
   isPartial = false;
   private isNew: boolean;
+  /** Answers that the device has to note. */
+  private readonly fresh: [name: string, text: string][] = [];
 
   constructor(
     private readonly options: PluginOptions,
@@ -127,7 +129,7 @@ export class RecordDocuments {
       if (this.surroundings.isOffline()) throw new SuiteFailure('network', { words: true });
       const text = await ask();
       const answer = read(text);
-      await this.note(name, text);
+      this.fresh.push([name, text]);
       return answer;
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;
@@ -172,6 +174,15 @@ export class RecordDocuments {
     this.isLoaded = true;
     this.isPartial = documents === null;
     this.events.emit('change', this);
+    await this.noteFresh();
+  }
+
+  /** Notes the latest answers after the browser has shown them. Another user may have signed in by then. */
+  private async noteFresh(): Promise<void> {
+    const user = this.surroundings.userId();
+    await new Promise((resolve) => setTimeout(resolve));
+    const fresh = this.fresh.splice(0);
+    if (user === this.surroundings.userId()) await Promise.all(fresh.map(([name, text]) => this.note(name, text)));
   }
 
   /** Documents that waited get the server's ids as they arrive there, until the function that it gives is called. */

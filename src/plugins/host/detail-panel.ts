@@ -1,4 +1,3 @@
-import { VeltoConstants } from '../../base/index.ts';
 import type { DocumentField } from '../../contract/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import {
@@ -71,7 +70,7 @@ export class DetailPanel extends Panel implements DetailForm {
 
   private createField({ type, lookup = '' }: DocumentField, input: FieldSettings): InputField {
     const { objName } = this.settings;
-    if (type === 'date') return new VeltoDateBox({ ...input, format: VeltoConstants.displayDateFormat });
+    if (type === 'date') return new VeltoDateBox(input);
     if (type !== 'lookup') return new VeltoTextBox(input);
     return new LookupField({
       ...input,

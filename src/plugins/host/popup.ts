@@ -1,5 +1,5 @@
 import { equalsIgnoreCase, VeltoGlobal, writeLog } from '../../base/index.ts';
-import { DialogPopup, h, Panel, type Widget } from '../../kit/index.ts';
+import { createCloseButton, DialogPopup, h, Panel, type Widget } from '../../kit/index.ts';
 import { loadObjDetails, type RecordReference } from '../../objects/index.ts';
 import type { PluginOptions } from '../core/index.ts';
 import { AttachmentsPlugin } from '../attachments/index.ts';
@@ -10,11 +10,7 @@ export function frameAttachments(options: PluginOptions, close?: () => void): Pa
   const plugin = new AttachmentsPlugin();
   plugin.init(options);
   const frame = new Panel(h('div', { class: 'attachContentInsidePopup' }));
-  const button = h(
-    'button',
-    { type: 'button', class: 'popupCancelButton icon-cancel', onclick: () => close?.() },
-    'Close',
-  );
+  const button = createCloseButton(() => close?.());
   button.hidden = !close;
   const title = h('h2', { class: 'attachPopupTitle' }, `Attachments : ${(options.REF_ID ?? '').trim()}`);
   frame.element.append(h('div', { class: 'attchContentHeader' }, title, button));

@@ -35,7 +35,12 @@ export class VeltoComponentHost extends WallToWallPanel {
   }
 
   override onBack(): void {
-    void this.component.mayGoBack().then((mayGo) => mayGo && leaveForDashboard(this));
+    void this.component.mayGoBack().then((mayGo) => {
+      if (!mayGo) return;
+      // An unsaved screen would stay on the way, but the user has given this one up.
+      if (this.isUnsaved) this.component.dispose();
+      leaveForDashboard(this);
+    });
   }
 }
 

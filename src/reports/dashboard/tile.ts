@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import type { ReportComponent, ReportRow } from '../../contract/index.ts';
-import { h, Panel } from '../../kit/index.ts';
+import { createCloseButton, h, Panel } from '../../kit/index.ts';
 import { buildChartDataMSSG, getFltrDataJson, textOf } from '../data/cells.ts';
 import { summaryOf } from '../data/drawing.ts';
 import { bodies, type TileBody } from './bodies.ts';
@@ -61,14 +61,7 @@ export class ReportTile extends Panel {
       this.groups,
       this.sum,
     );
-    if (drilled)
-      head.append(
-        h(
-          'button',
-          { type: 'button', class: 'closeButtonStyle', 'aria-label': 'Close', onclick: () => drilled.close() },
-          '×',
-        ),
-      );
+    if (drilled) head.append(createCloseButton(() => drilled.close()));
     this.element.append(head, this.note, this.offers, this.place);
     this.onDispose(() => this.body?.dispose?.());
     this.tell('Loading data...');

@@ -1,15 +1,13 @@
 import { addDays, addMonths } from 'date-fns';
-import { formatDate, VeltoConstants } from '../../base/index.ts';
+import { formatDate, shownDay, VeltoConstants } from '../../base/index.ts';
 import type { ScopeParameter } from '../../contract/index.ts';
 
 /** Values of a report's filters, by their names in requests. */
 export type ScopeValues = Record<string, string>;
 
-const datePattern = () => VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
-
 function firstValueOf({ type, value = '' }: ScopeParameter): string {
   if (!/^-?\d{1,4}$/.test(value)) return value;
-  if (type === '4') return formatDate(addDays(new Date(), Number(value)), datePattern());
+  if (type === '4') return formatDate(addDays(new Date(), Number(value)), VeltoConstants.applDateFormat);
   return type === '6' ? formatDate(addMonths(new Date(), Number(value)), 'yyyyMM') : value;
 }
 
@@ -44,6 +42,7 @@ export function displayValue(parameter: ScopeParameter, value: string, names?: N
   const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])$/.exec(value) ?? [];
   if (year && isPeriod(parameter)) return `${year} - ${formatDate(new Date(2000, Number(month) - 1), 'MMM')}`;
   const { type, linkName, options } = parameter;
+  if (type === '4') return shownDay(value);
   const nameOf = (code: string) =>
     options?.find(([known]) => known === code)?.[1] || names?.get(codeOf(linkName, code)) || code;
   return type === '3' ? value.split(',').map(nameOf).join(', ') : nameOf(value);

@@ -1,6 +1,7 @@
 import { mdiChevronLeft, mdiChevronRight } from '@mdi/js';
 import { messageOf } from '../../base/index.ts';
 import { h, icon, Widget } from '../../kit/index.ts';
+import { Fault } from '../panel/fault.ts';
 import { userCalendar } from '../model/calendar.ts';
 import {
   currentPeriod,
@@ -22,7 +23,7 @@ export class PeriodRow extends Widget {
     'aria-label': 'Period',
   });
   private readonly steps: HTMLButtonElement[];
-  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private readonly fault = new Fault(this.element);
 
   /** `isFree`: there may be no period at all. */
   constructor(
@@ -52,8 +53,14 @@ export class PeriodRow extends Widget {
     this.list.addEventListener('change', () => this.choose(this.list.value as PeriodKind | ''));
     this.box.addEventListener('change', () => this.updateFrmlArgsVal());
     const steps = h('div', { class: 'searchSteps' }, this.steps[0]!, this.box, this.steps[1]!);
-    this.element.append(this.list, steps, this.fault);
+    this.element.append(this.list, steps, this.fault.element);
     this.draw();
+  }
+
+  /** Leads to the box if its text is no period; false if there is nothing to correct. */
+  goToFault(): boolean {
+    if (this.fault.text) this.box.focus();
+    return this.fault.text !== '';
   }
 
   private draw(): void {
@@ -66,7 +73,7 @@ export class PeriodRow extends Widget {
 
   private take(period: Period | null): void {
     this.period = period;
-    this.fault.textContent = '';
+    this.fault.text = '';
     this.draw();
     this.changed(period);
   }
@@ -78,12 +85,12 @@ export class PeriodRow extends Widget {
     if (this.period) this.take(stepPeriod(this.period, way, this.calendar));
   }
 
-  /** What was typed counts when it is a period; else the old one stays in use. */
+  /** Takes a typed period. If it is none, the one before stays until it is corrected, and nothing can be searched. */
   private updateFrmlArgsVal(): void {
     try {
       this.take(readPeriod(this.period!.kind, this.box.value, this.calendar));
     } catch (error) {
-      this.fault.textContent = messageOf(error);
+      this.fault.text = messageOf(error);
     }
   }
 }

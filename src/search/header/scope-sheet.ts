@@ -20,6 +20,7 @@ export interface ScopeSheetSettings {
 export class HomePagePopUpPanel extends SideSheet {
   /** Works on a copy, so that Cancel leaves all as it was. */
   private readonly draft: Scope;
+  private period: PeriodRow | undefined;
   private readonly filters = new Panel(h('div', { class: 'searchFilters' }));
   private readonly removeButton = h(
     'button',
@@ -45,7 +46,8 @@ export class HomePagePopUpPanel extends SideSheet {
   }
 
   private search(): void {
-    const [fault = ''] = this.draft.missing;
+    if (this.period?.goToFault()) return;
+    const [fault] = this.draft.missing;
     if (fault) this.tell(fault);
     else this.settings.closed(this.draft);
   }
@@ -71,7 +73,7 @@ export class HomePagePopUpPanel extends SideSheet {
     });
     const which = !hasPeriodArguments && dateColumns.length > 1 ? [this.drawDateColumns()] : [];
     this.body.element.append(h('div', { class: 'searchTitle' }, h('h3', {}, 'Period'), ...which));
-    this.body.add(row);
+    this.period = this.body.add(row);
     this.body.add(ends);
     drawEnds();
   }

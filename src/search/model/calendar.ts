@@ -1,8 +1,8 @@
 import { messageOf, parseDate, VeltoConstants } from '../../base/index.ts';
 import type { Calendar, Span } from './periods.ts';
 
-/** In which days show, in rows too, and are entered. */
-export const datePattern = (): string => VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+/** Pattern of days in rows, and in what the server is asked. */
+export const datePattern = (): string => VeltoConstants.applDateFormat;
 
 function accountingYear(today: Date): Span {
   try {
@@ -37,13 +37,13 @@ export function userCalendar(): Calendar {
   const today = new Date(new Date().setHours(0, 0, 0, 0));
   return {
     today,
-    datePattern: datePattern(),
+    datePattern: VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat,
     accountingYear: accountingYear(today),
     firstWeekday: findFirstWeekday(),
   };
 }
 
-/** Why a text is no day as the user writes it; empty when it is one. */
+/** Why a value is no day; empty when it is one. */
 export function faultOfDay(text: string): string {
   try {
     parseDate(text, datePattern());

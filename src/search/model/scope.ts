@@ -1,4 +1,4 @@
-import { formatDate, parseDate } from '../../base/index.ts';
+import { formatDate, parseDate, shownDay } from '../../base/index.ts';
 import {
   readExpression,
   writeQuery,
@@ -8,7 +8,7 @@ import {
   type SearchArgument,
 } from '../../contract/index.ts';
 import type { FeedQuery, FeedRow, ObjDetails } from '../../objects/index.ts';
-import { faultOfDay, userCalendar } from './calendar.ts';
+import { datePattern, faultOfDay, userCalendar } from './calendar.ts';
 import { currentPeriod, periodKinds, type Period, type PeriodKind } from './periods.ts';
 import { compileConditions } from './selection.ts';
 
@@ -44,7 +44,7 @@ function fillPrompts(conditions: readonly FilterCondition[], answers: readonly s
 export class Scope {
   /** Null for no period of the list's own. */
   period: Period | null = null;
-  /** First and last day, as the user reads them. */
+  /** First and last day, as the server is asked for them. */
   from = '';
   to = '';
   /** The day that the period is about, where the object has no arguments for it. */
@@ -90,10 +90,9 @@ export class Scope {
   }
 
   setPeriod(period: Period | null): void {
-    const { datePattern } = userCalendar();
     this.period = period;
-    this.from = period ? formatDate(period.from, datePattern) : '';
-    this.to = period ? formatDate(period.to, datePattern) : '';
+    this.from = period ? formatDate(period.from, datePattern()) : '';
+    this.to = period ? formatDate(period.to, datePattern()) : '';
   }
 
   private valueOf({ name, period }: SearchArgument): string {
@@ -120,8 +119,16 @@ export class Scope {
     const { from, to } = this;
     const fault = [from, to].filter(Boolean).map(faultOfDay).find(Boolean);
     if (fault || !from || !to) return fault ?? '';
-    const { datePattern } = userCalendar();
-    return parseDate(from, datePattern) > parseDate(to, datePattern) ? 'The last day lies before the first one.' : '';
+    return parseDate(from, datePattern()) > parseDate(to, datePattern())
+      ? 'The last day lies before the first one.'
+      : '';
+  }
+
+  private get unanswered(): SavedFilter[] {
+    return this.filters.filter(({ name, expression }) => {
+      const answers = (this.answers[name] ?? []).filter((answer) => answer.trim());
+      return answers.length < promptsOf(conditionsOf(this.details, expression)).length;
+    });
   }
 
   /** What must still be told, or told otherwise, in words for the user. */
@@ -129,14 +136,10 @@ export class Scope {
     const blank = this.details.search.searchArguments.filter(
       (argument) => argument.required === 'Y' && !this.valueOf(argument),
     );
-    const unanswered = this.filters.filter(({ name, expression }) => {
-      const answers = (this.answers[name] ?? []).filter((answer) => answer.trim());
-      return answers.length < promptsOf(conditionsOf(this.details, expression)).length;
-    });
     return [
       ...[this.periodFault, ...this.otherDays.map(faultOfDay)].filter(Boolean),
       ...blank.map(({ label, name }) => `Please enter value for ${label || name} field.`),
-      ...unanswered.map(({ name }) => `Please enter value for ${name.replace(/\?$/, '')} field.`),
+      ...this.unanswered.map(({ name }) => `Please enter value for ${name.replace(/\?$/, '')} field.`),
     ];
   }
 
@@ -178,16 +181,24 @@ export class Scope {
 
   /** What the list is about; empty for all records. */
   get summary(): string {
-    const { from, to } = this;
+    const [from, to] = [this.from, this.to].map(shownDay) as [string, string];
     const days =
       from && to && from !== to ? `${from} – ${to}` : from && to ? from : from ? `from ${from}` : to && `until ${to}`;
-    const values = this.otherArguments.map((argument) => this.valueOf(argument));
+    const values = this.otherArguments.map((argument) =>
+      argument.type.startsWith('date') ? shownDay(this.valueOf(argument)) : this.valueOf(argument),
+    );
     return [days, ...values, ...this.filters.map(({ name }) => name.replace(/\?$/, ''))].filter(Boolean).join(' · ');
+  }
+
+  /** Leaves out the filters that ask for a value which the user has not told. */
+  dropUnanswered(): void {
+    const open = this.unanswered.map(({ name }) => name);
+    this.inUse = this.inUse.filter((name) => !open.includes(name));
   }
 
   /** How much of it narrows the list beyond what it opens with. */
   get count(): number {
     const isOwnPeriod = !this.hasPeriodArguments && Boolean(this.from || this.to);
-    return this.inUse.length + Number(isOwnPeriod) + Object.values(this.values).filter(Boolean).length;
+    return this.filters.length + Number(isOwnPeriod) + Object.values(this.values).filter(Boolean).length;
   }
 }

@@ -4,6 +4,7 @@ import { failureText } from '../../net/index.ts';
 import type { ObjDetails } from '../../objects/index.ts';
 import { EntryPopup, FieldValues, VeltoCheckBox, VeltoTextBox } from '../../widgets/index.ts';
 import { ConditionRow } from './condition-row.ts';
+import { Fault } from './fault.ts';
 
 export interface NewFilter {
   name: string;
@@ -24,17 +25,17 @@ const longestName = 20;
 export class FilterPopup extends EntryPopup {
   private readonly values = new FieldValues();
   private readonly rows: Panel;
-  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private readonly fault = new Fault(this.element);
   private isSaving = false;
 
   constructor(private readonly settings: FilterPopupSettings) {
     super('Add filter');
     const body = this.add(new Panel(h('div', { class: 'homePgFltrPopupVPnl verticalPanelContent' })));
+    body.add(this.fault);
     const name = { fieldId: 'Filter.1.name', host: this.values, label: 'Filter Name', maxLength: longestName };
     body.add(new VeltoTextBox(name));
     this.rows = body.add(new Panel(h('div', { class: 'filterAddConditionFlwPnl' })));
     body.add(new VeltoCheckBox({ fieldId: 'Filter.1.default', host: this.values, label: 'Enable By Default' }));
-    body.element.append(this.fault);
     this.addRow();
   }
 
@@ -51,14 +52,14 @@ export class FilterPopup extends EntryPopup {
   private join(row: ConditionRow, isJoined: boolean): void {
     const at = this.conditions.indexOf(row);
     const next = this.conditions[at + 1];
-    this.fault.textContent = '';
+    this.fault.text = '';
     if (next && !isJoined) {
       row.setJoint(next.fault ? '' : next.condition.joint);
       next.dispose();
     } else if (!next && isJoined) {
-      this.fault.textContent =
+      this.fault.text =
         row.fault || (this.conditions.length < mostConditions ? '' : 'Maximum 5 filter conditions are allowed');
-      if (this.fault.textContent) row.setJoint('');
+      if (this.fault.text) row.setJoint('');
       else this.addRow();
     }
   }
@@ -72,20 +73,18 @@ export class FilterPopup extends EntryPopup {
   private async save(): Promise<void> {
     if (this.isSaving) return;
     const name = this.values.getValue('Filter.1.name').trim();
-    this.fault.textContent = name
-      ? (this.conditions.map(({ fault }) => fault).find(Boolean) ?? '')
-      : 'FilterName Is Empty !';
-    if (this.fault.textContent) return;
+    this.fault.text = name ? (this.conditions.map(({ fault }) => fault).find(Boolean) ?? '') : 'FilterName Is Empty !';
+    if (this.fault.text) return;
     const conditions = this.conditions.map(({ condition }) => condition);
     const asks = conditions.some(({ values }) => values.includes('?'));
     const isDefault = this.values.getValue('Filter.1.default') === 'true';
     this.isSaving = true;
     try {
       const filter = { name: asks ? `${name}?` : name, expression: writeExpression(conditions), isDefault };
-      this.fault.textContent = await this.settings.save(filter);
-      if (!this.fault.textContent) this.hide();
+      this.fault.text = await this.settings.save(filter);
+      if (!this.fault.text) this.hide();
     } catch (error) {
-      this.fault.textContent = failureText(error);
+      this.fault.text = failureText(error);
     } finally {
       this.isSaving = false;
     }

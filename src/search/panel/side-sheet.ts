@@ -1,4 +1,5 @@
 import { h, keepFingersOff, Panel } from '../../kit/index.ts';
+import { Fault } from './fault.ts';
 
 export interface SheetSettings {
   title: string;
@@ -11,8 +12,7 @@ export interface SheetSettings {
 /** What narrows a list stands beside it, on a phone over it. */
 export class SideSheet extends Panel {
   readonly body = new Panel(h('div', { class: 'searchSheet-body' }));
-  /** What is wrong stands where the user looks when he presses the button. */
-  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private readonly fault: Fault;
 
   constructor({ title, done, finish, cancel }: SheetSettings) {
     super(h('section', { class: 'searchSheet', 'aria-label': title }));
@@ -29,8 +29,8 @@ export class SideSheet extends Panel {
           finish();
         }),
       ),
-      this.fault,
     );
+    this.fault = this.add(new Fault(this.element));
     // On a phone they come up where the sheet was opened.
     keepFingersOff([...this.element.querySelectorAll('button')]);
     this.add(this.body);
@@ -47,6 +47,6 @@ export class SideSheet extends Panel {
   }
 
   tell(fault: string): void {
-    this.fault.textContent = fault;
+    this.fault.text = fault;
   }
 }

@@ -13,7 +13,6 @@ import {
   type InputField,
   type LookupSettings,
 } from '../../widgets/index.ts';
-import { datePattern } from '../model/calendar.ts';
 
 /** The form whose rows a feed lists. */
 const mainForm = 1;
@@ -63,7 +62,7 @@ export function createValueInput(settings: ValueInputSettings): InputField {
   const options = details.getOptions(mainForm, column);
   if (isPart) return new VeltoTextBox(base);
   if (options) return new ListField({ ...base, options: Array.from(options, ([code, text]) => [text, code] as const) });
-  if (type.startsWith('date')) return new VeltoDateBox({ ...base, format: datePattern() });
+  if (type.startsWith('date')) return new VeltoDateBox(base);
   const definition = details.pophelps.get(column);
   if (definition) {
     const field = new LookupField({ ...base, ...lookupOf(details, column, definition) });

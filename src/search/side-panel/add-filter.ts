@@ -3,6 +3,7 @@ import { failureText } from '../../net/index.ts';
 import type { RowList } from '../../objects/index.ts';
 import { EntryPopup, FieldValues, ListField, offerOptions, VeltoTextBox } from '../../widgets/index.ts';
 import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
+import { Fault } from '../panel/fault.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 
 /** What the server answers where it does not take a filter. */
@@ -21,7 +22,7 @@ async function addFilter(store: SettingsStore, formNo: number, told: Record<stri
 /** Names a column whose values the panel is to offer. */
 class ColumnFilterPopup extends EntryPopup {
   private readonly values: FieldValues;
-  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private readonly fault = new Fault(this.element);
 
   constructor(
     private readonly list: RowList,
@@ -46,10 +47,10 @@ class ColumnFilterPopup extends EntryPopup {
       ['One value', 'one'],
     ] as const;
     const body = this.add(new Panel(h('div', { class: 'homePgFltrPopupVPnl verticalPanelContent' })));
+    body.add(this.fault);
     body.add(new ListField({ fieldId: 'Filter.1.column', host, label: 'Column', options: columns }));
     body.add(nameBox);
     body.add(new ListField({ fieldId: 'Filter.1.choice', host, label: 'Choose', options: choices }));
-    body.element.append(this.fault);
   }
 
   private told(name: string): string {
@@ -66,15 +67,15 @@ class ColumnFilterPopup extends EntryPopup {
   protected override take(): void {}
 
   protected override finish(): void {
-    this.fault.textContent = this.missing;
-    if (this.fault.textContent) return;
+    this.fault.text = this.missing;
+    if (this.fault.text) return;
     const told = { FILTER_NAME: this.told('name'), EXPR_VALUE: this.told('column'), FILTER_GUI: this.told('choice') };
     addFilter(this.store, this.list.formNo, { ...told, FILTER_TYPE: 'C', DEFAULT_OPT: 'N' }).then(
       (refusal) => {
-        this.fault.textContent = refusal;
+        this.fault.text = refusal;
         if (!refusal) this.hide();
       },
-      (error) => (this.fault.textContent = failureText(error)),
+      (error) => (this.fault.text = failureText(error)),
     );
   }
 }

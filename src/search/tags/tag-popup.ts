@@ -4,13 +4,14 @@ import { failureText } from '../../net/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
 import { changeTag, tagsOf } from '../model/record-tags.ts';
 import type { SettingsStore } from '../model/settings.ts';
+import { Fault } from '../panel/fault.ts';
 
 export const tagMark = ({ colour, description }: Tag): HTMLElement =>
   h('i', { class: `tagOptPnlLbl-${colour}`, title: description });
 
 /** What tags mean, in the user's own words. */
 class TagEditor extends EntryPopup {
-  private readonly fault = h('p', { class: 'searchSheet-fault', role: 'alert' });
+  private readonly fault = new Fault(this.element);
   private readonly boxes: [tag: Tag, box: HTMLInputElement][];
 
   constructor(private readonly store: SettingsStore) {
@@ -20,7 +21,9 @@ class TagEditor extends EntryPopup {
       h('input', { class: 'editTagTxtBox', value: tag.description, 'aria-label': `Tag ${tag.colour}`, dir: 'auto' }),
     ]);
     const rows = this.boxes.map(([tag, box]) => h('label', { class: 'flexTableLbl' }, tagMark(tag), box));
-    this.add(new Panel(h('div', { class: 'tagEditScrlPnl verticalPanelContent' }, ...rows, this.fault)));
+    const body = this.add(new Panel(h('div', { class: 'tagEditScrlPnl verticalPanelContent' })));
+    body.add(this.fault);
+    body.element.append(...rows);
   }
 
   private get missing(): string {
@@ -32,14 +35,14 @@ class TagEditor extends EntryPopup {
   protected override take(): void {}
 
   protected override finish(): void {
-    this.fault.textContent = this.missing;
-    if (this.fault.textContent) return;
+    this.fault.text = this.missing;
+    if (this.fault.text) return;
     const changed = this.boxes.filter(([tag, box]) => box.value.trim() !== tag.description);
     if (!changed.length) return this.hide();
     const TAG_DTL = changed.map(([{ id }, box]) => `${id}:${box.value.trim()}`).join();
     this.store.change('UPDATE_USER_TAG_SETTING', { TAG_DTL }).then(
       () => this.hide(),
-      (error) => (this.fault.textContent = failureText(error)),
+      (error) => (this.fault.text = failureText(error)),
     );
   }
 }

@@ -24,14 +24,13 @@ const isVisible = deviceValue(bluetooth);
 /** Switches the device's visibility to others on and off. It shows what the server has taken. */
 export class BluetoothToggle extends Widget {
   readonly events = new Events<{ change: boolean }>();
-  private readonly knob = h('span');
 
   constructor(label: string) {
     const name = h('span', { class: 'togglePnlName' }, label);
     super(
       h('button', { type: 'button', role: 'switch', class: 'optionLabel bleoutertglHzPnl' }, icon(mdiBluetooth), name),
     );
-    this.element.append(h('span', { class: 'bletglHzPnl' }, this.knob));
+    this.element.append(h('span', { class: 'switch-track' }));
     this.show(isVisible.text === 'Yes');
     this.listen(this.element, 'click', () => this.flip());
   }
@@ -42,7 +41,6 @@ export class BluetoothToggle extends Widget {
 
   private show(on: boolean): void {
     this.element.ariaChecked = String(on);
-    this.knob.className = `toggleBtnOnClk ${on ? 'bletglOn bletglTranslate' : 'bletoggleButtonOff'}`;
   }
 
   private async flip(): Promise<void> {

@@ -1,4 +1,5 @@
 import { getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
+import { readDataUrl } from '../../plugins/core/index.ts';
 import { OfflineCacheHandler } from './cache-map.ts';
 import { chooseStore, type ContentStore } from './content-store.ts';
 
@@ -8,15 +9,6 @@ export interface CachedPlace {
   refSeries: string;
   refId: string;
   docType: string;
-}
-
-function readDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error as Error);
-    reader.readAsDataURL(file);
-  });
 }
 
 function blobOf(dataUrl: string, type: string): Blob {

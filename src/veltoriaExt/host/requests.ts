@@ -47,7 +47,7 @@ async function exchange(address: string, question: DocumentQuestion, isFile: boo
 function check(answer: Answer, { parameters = {} }: DocumentQuestion): void {
   const { status, text } = answer;
   const isFile = answer.file !== undefined;
-  // Who removes a document has words of his own for this.
+  // Removing a document has a message of its own for this.
   const isRefused = text.includes(invalidDocument) && parameters.ACTION !== 'REMOVE_ATTACHMENT';
   if (tellsSessionEnd(text, isFile) || isRefused) throw new SuiteFailure('session', { words: sessionOver, answer });
   if (status < 200 || status > 299) {

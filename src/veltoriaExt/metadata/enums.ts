@@ -1,25 +1,11 @@
 import {
   contentTypeText,
+  enumeration,
   handlerTypes,
   metadataKeys,
   pluginScreens,
   type MetadataKey,
 } from '../../plugins/core/index.ts';
-
-/** A constant as page scripts know it: its text form is its name. */
-export interface Constant {
-  readonly name: string;
-  readonly ordinal: number;
-  /** Short form of a key, words of a content type. */
-  readonly code?: string;
-  toString(): string;
-}
-export type Constants = Readonly<Record<string, Constant>>;
-
-const enumeration = (names: readonly string[], codeOf?: (name: string) => string): Constants =>
-  Object.fromEntries(
-    names.map((name, ordinal) => [name, Object.freeze({ name, ordinal, code: codeOf?.(name), toString: () => name })]),
-  );
 
 /** In the order by which pages may count them. */
 const contentTypes = [

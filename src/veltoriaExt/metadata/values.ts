@@ -1,4 +1,5 @@
-import { enums, type Constant } from './enums.ts';
+import type { Constant } from '../../plugins/core/index.ts';
+import { enums } from './enums.ts';
 import { fail } from './errors.ts';
 
 const typeName = 'tarvex.veltoria.social.client.plugins.misc.MetadataValue';

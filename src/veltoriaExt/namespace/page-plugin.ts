@@ -1,6 +1,6 @@
 import type { Widget } from '../../kit/index.ts';
-import type { HandlerType, PageHandler, Plugin, PluginData } from '../../plugins/core/index.ts';
-import { fail, PluginMetadata, readMetadata, type Constant } from '../metadata/index.ts';
+import type { Constant, HandlerType, PageHandler, Plugin, PluginData } from '../../plugins/core/index.ts';
+import { fail, PluginMetadata, readMetadata } from '../metadata/index.ts';
 
 /** A plugin's functions beyond those that all have, by name. They get the plugin first. */
 export type Extras<P> = Record<string, (plugin: P, ...given: never[]) => unknown>;

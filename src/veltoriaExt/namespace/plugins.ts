@@ -1,5 +1,5 @@
 import { messageOf } from '../../base/index.ts';
-import type { Constant } from '../metadata/index.ts';
+import type { Constant } from '../../plugins/core/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 import { exportPlugin } from './page-plugin.ts';
 

@@ -26,6 +26,19 @@ export class AttachmentsPlugin extends EngineAttachments {
     mark(this.root);
   }
 
+  /** Screens that change the documents show them all, also where the page wants a single picture. */
+  private showAll(): void {
+    if (!this.options.VIEW_ONLY) this.options = { ...this.options, ENABLE_SINGLE_IMAGE: false };
+  }
+  override getAddUI(): Widget {
+    this.showAll();
+    return super.getAddUI();
+  }
+  override getEditUI(): Widget {
+    this.showAll();
+    return super.getEditUI();
+  }
+
   protected override draw(): void {
     super.draw();
     if (this.options.LAYOUT === 'FULLVIEW') return;

@@ -1,4 +1,4 @@
-import { DialogPopup, h, Panel, widgetOf, type WidgetLike } from '../../kit/index.ts';
+import { createCloseButton, DialogPopup, h, Panel, widgetOf, type WidgetLike } from '../../kit/index.ts';
 import { NavigationGrid } from './navigation-grid.ts';
 
 /** Ways of the panel, as its style classes name them. */
@@ -27,13 +27,7 @@ export class VeltoSliderPopupPanel extends DialogPopup {
     container.add(new Panel(h('div', { class: 'sliderOuterHeader' }))).add(this.header);
     container.add(this.content);
     container.add(new Panel(h('div', { class: 'sliderOuterFooter' }))).add(this.footer);
-    const close = {
-      type: 'button',
-      class: 'veltoSliderCloseBtn rightCloseBtn',
-      'aria-label': 'Close',
-      onclick: () => this.hide(),
-    };
-    this.element.append(h('button', close));
+    this.element.append(createCloseButton(() => this.hide(), { class: 'closing-cross rightCloseBtn' }));
   }
 
   setTitle(text: string, style = ''): void {

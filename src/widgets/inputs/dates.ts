@@ -4,6 +4,7 @@ import {
   formatDate,
   messageOf,
   parseDate,
+  shownDay,
   VeltoConstants,
   VeltoGlobal,
 } from '../../base/index.ts';
@@ -13,7 +14,7 @@ import { InputField, type FieldSettings } from './field.ts';
 import { bringsKeyboard } from './focus.ts';
 
 export interface DateSettings extends FieldSettings {
-  /** Pattern of the field's text; the server's display format unless told. */
+  /** Pattern of the text and of the value. Without it, the text has the display format, the value that of requests. */
   format?: string;
   /** Minutes between the times that the device's picker offers; any other can be typed. */
   minuteStep?: number;
@@ -30,6 +31,9 @@ function readFirst(text: string, patterns: string[]): Date | null {
   }
   return null;
 }
+
+/** Between day and year the suite means the month, in small letters too. */
+const withMonth = (pattern: string) => pattern.replace(/^dd-mm-/, 'dd-MM-');
 
 /** With points, dashes or spaces between them, too, the first of three numbers is the day where dates begin with it. */
 const withSlashes = (text: string) => text.trim().replace(/[-./\s]+/g, '/');
@@ -61,16 +65,20 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   }
 
   get format(): string {
-    const format = this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
-    // Between day and year the suite means the month, in small letters too.
-    return format.replace(/^dd-mm-/, 'dd-MM-');
+    return withMonth(this.settings.format || VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat);
+  }
+
+  private get valueFormat(): string {
+    return withMonth(this.settings.format || VeltoConstants.applDateFormat);
   }
 
   /** Null when the field holds none. */
   get date(): Date | null {
     const patterns = [this.format, VeltoConstants.applDateFormat];
     // "05/06/26" is not a day of the year 26.
-    const all = [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns];
+    const whole = [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns];
+    // Nobody types the seconds of a time.
+    const all = whole.flatMap((pattern) => [pattern, pattern.replace(':ss', '')]);
     const byDay = all.filter((pattern) => pattern.startsWith('d')).map(withSlashes);
     const { value } = this.control;
     const date = readFirst(value, all) ?? readFirst(withSlashes(value), byDay);
@@ -104,9 +112,20 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     super.commit();
   }
 
+  protected override read(): string {
+    const text = super.read();
+    const date = this.format === this.valueFormat ? null : this.date;
+    return date ? formatDate(date, this.valueFormat) : text;
+  }
+
   protected override show(value: string): void {
-    super.show(value);
+    // A date that is being typed keeps its form.
+    if (value !== this.read()) super.show(this.labelOf(value));
     this.picker?.refresh();
+  }
+
+  protected override labelOf(value: string): string {
+    return this.settings.format ? value : shownDay(value);
   }
 
   /** It is made when it is first needed, because a form may have many dates. */

@@ -24,6 +24,8 @@ const isTurned = CSS.supports('-webkit-touch-callout', 'none');
  */
 export class DevicePicker {
   readonly element: HTMLInputElement;
+  /** It lies over the text box. */
+  readonly isTouched = bringsKeyboard();
   private readonly pattern: string;
   private isChanged = false;
   private isTelling = false;
@@ -32,7 +34,7 @@ export class DevicePicker {
     const { format, label, minuteStep } = settings;
     const hasTime = /[HhKk]/.test(format);
     this.pattern = hasTime ? "yyyy-MM-dd'T'HH:mm" : 'yyyy-MM-dd';
-    const isTouched = bringsKeyboard();
+    const { isTouched } = this;
     this.element = h('input', {
       type: hasTime ? 'datetime-local' : 'date',
       class: `devicePicker ${isTouched ? 'touchedPicker' : ''}`,
@@ -45,9 +47,10 @@ export class DevicePicker {
     this.element.addEventListener(isTurned ? 'blur' : 'change', () => this.finish());
   }
 
-  /** For devices with a mouse. */
+  /** Opens it for a press on something else. In iOS the focus does that, if anything. */
   open(): void {
     this.refresh();
+    if (this.isTouched) this.element.focus();
     // One that has just been made would open in the corner of the window, if nobody had measured it.
     this.element.getBoundingClientRect();
     try {

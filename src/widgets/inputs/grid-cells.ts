@@ -37,6 +37,8 @@ export interface CellOwner {
   /** Text for a mandatory cell that is left empty. */
   missingMessage(model: CellModel): string;
   itemChange(model: CellModel, cell: HTMLElement): Promise<void>;
+  /** Enter leads to the next cell, as in a form, instead of out of the cells. */
+  enterLeadsOn?: boolean;
   /** Brings an input of the table's own, a lookup for instance. */
   createInput?(model: CellModel, host: FieldHost): InputField | undefined;
 }
@@ -106,7 +108,7 @@ export class VeltoCustomCell {
     if (!started && !this.edited) this.goTo(cell);
     const input = this.edited?.input;
     // By keys, a date is typed.
-    if (started && isPressed && input instanceof VeltoDateBox) input.element.querySelector('button')?.click();
+    if (started && isPressed && input instanceof VeltoDateBox) input.openPicker();
   }
 
   /** When Tab reaches the table, the focus goes to the cell that had it last. */
@@ -214,9 +216,15 @@ export class VeltoCustomCell {
     event.stopPropagation();
   }
 
-  private onCellKey({ key }: KeyboardEvent, cell: HTMLElement): boolean {
+  private onCellKey(event: KeyboardEvent, cell: HTMLElement): boolean {
+    const { key } = event;
+    if (event.ctrlKey || event.altKey || event.metaKey) return false;
     if (key === 'Enter' || key === 'F2') void this.onClick(cell);
-    else if (!key.startsWith('Arrow')) return false;
+    else if ([...key].length === 1 && key !== ' ') {
+      // The input is there before the browser types the character.
+      void this.startEdit(cell);
+      return false;
+    } else if (!key.startsWith('Arrow')) return false;
     else {
       const step = /Up|Left/.test(key) ? 'previous' : 'next';
       const next = findCell(cell, step, /Up|Down/.test(key), () => true);
@@ -226,21 +234,23 @@ export class VeltoCustomCell {
   }
 
   private onEditKey(
-    { key, shiftKey }: KeyboardEvent,
+    { ctrlKey, key, shiftKey }: KeyboardEvent,
     { cell, model }: { cell: HTMLElement; model: CellModel },
   ): boolean {
+    const leadsOn = key === 'Tab' || (key === 'Enter' && !ctrlKey && this.owner.enterLeadsOn);
     if (key === 'Escape') {
       this.revert();
       if (!this.edited) this.goTo(cell);
-    } else if (key === 'Enter' && !shiftKey) void this.leave().then((left) => left && this.goTo(cell));
-    else if (key === 'Tab' || (/^Arrow(Up|Down)$/.test(key) && !model.isDropDownField)) {
-      const back = key === 'ArrowUp' || (key === 'Tab' && shiftKey);
-      const next = findCell(cell, back ? 'previous' : 'next', key !== 'Tab', (other) =>
+    } else if (key === 'Enter' && !shiftKey && !leadsOn) void this.leave().then((left) => left && this.goTo(cell));
+    else if (leadsOn || (/^Arrow(Up|Down)$/.test(key) && !model.isDropDownField)) {
+      const back = key === 'ArrowUp' || (leadsOn && shiftKey);
+      const next = findCell(cell, back ? 'previous' : 'next', !leadsOn, (other) =>
         isEditable(this.owner.modelOf(other)),
       );
       // Behind the last cell Tab leaves the table.
       if (!next && key === 'Tab') return false;
       if (next) void this.startEdit(next);
+      else if (leadsOn) void this.leave().then((left) => left && this.goTo(cell));
     } else return false;
     return true;
   }

@@ -167,19 +167,28 @@ test('the commas between its groups are not taken for a decimal point when it is
 
 describe('dates and times', () => {
   test.each([
-    ['5/6/26', '05-Jun-2026', ''],
-    ['05-jun-2026', '05-Jun-2026', ''],
-    ['5.6.2026', '05-Jun-2026', ''],
-    ['5 jun 26', '05-Jun-2026', ''],
-    ['31/02/2026', '31/02/2026', 'Invalid date '],
-    ['5/6/226', '5/6/226', 'Invalid date '],
-    ['', '', ''],
-  ])('"%s" is kept as "%s"', async (typed, kept, error) => {
+    ['5/6/26', '05-Jun-2026', '05/06/2026', ''],
+    ['05-jun-2026', '05-Jun-2026', '05/06/2026', ''],
+    ['5.6.2026', '05-Jun-2026', '05/06/2026', ''],
+    ['5 jun 26', '05-Jun-2026', '05/06/2026', ''],
+    ['31/02/2026', '31/02/2026', '31/02/2026', 'Invalid date '],
+    ['5/6/226', '5/6/226', '5/6/226', 'Invalid date '],
+    ['', '', '', ''],
+  ])('"%s" shows as "%s" and is kept as "%s"', async (typed, shown, kept, error) => {
     VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
     const field = show(new VeltoDateBox(settings()));
     await userEvent.fill(field.control, typed);
     await userEvent.tab();
-    expect([host.getValue(fieldId), field.error]).toEqual([kept, error]);
+    expect([field.control.value, host.getValue(fieldId), field.error]).toEqual([shown, kept, error]);
+    field.refresh();
+    expect(field.control.value).toBe(shown);
+  });
+
+  test('a time is typed without its seconds', async () => {
+    const field = show(new VeltoDateBox({ ...settings(), format: 'dd/MM/yy HH:mm:ss' }));
+    await userEvent.fill(field.control, '5/6/26 14:30');
+    await userEvent.tab();
+    expect([host.getValue(fieldId), field.error]).toEqual(['05/06/26 14:30:00', '']);
   });
 
   test('the second date of a range is not before the first', async () => {

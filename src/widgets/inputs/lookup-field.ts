@@ -1,6 +1,7 @@
-import { equalsIgnoreCase, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { whileBusy } from '../../base/index.ts';
 import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { tellFailure } from '../../net/index.ts';
+import { bringsKeyboard } from './focus.ts';
 import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
 import { drawRecord, valueOfRow } from './lookup-records.ts';
 import {
@@ -81,8 +82,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
         if (answer.multiple && this.tokens) this.tokens.value = '';
         this.choose(records, answer, answer.multiple ? others : []);
       };
-      const isWide = answer.multiple && equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'BROWSER');
-      const Popup = isWide ? MultiSelectGridPopup : MVeltoPopHelp;
+      const Popup = answer.multiple && !bringsKeyboard() ? MultiSelectGridPopup : MVeltoPopHelp;
       popup = new Popup(answer, {
         title: this.settings.label,
         value: this.value.replaceAll(this.separator, ','),

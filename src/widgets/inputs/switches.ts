@@ -1,20 +1,11 @@
-import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import { equalsIgnoreCase } from '../../base/index.ts';
 import { h, onPointer, toggleClasses, Widget } from '../../kit/index.ts';
 import './inputs.css';
 import { InputField, type FieldSettings } from './field.ts';
 
-/** Texts of the two states; the style sheet shows them. */
-const switchLabels = {
-  plain: ['ON', '0FF'],
-  Android: ['ON', '0FF'],
-  iOS: ['I', 'O'],
-  Other: ['ON', 'OFF'],
-  flip: ['Done', 'Pending'],
-};
-
 export interface SwitchSettings extends FieldSettings {
-  /** A flip switch tells "Pending" and "Done"; "device" looks as the device's own. */
-  kind?: 'plain' | 'device' | 'flip';
+  /** The switch says "Pending" or "Done". */
+  hasWords?: boolean;
   /** What the editor keeps for on and off; "true" and "false" unless told. */
   values?: readonly [on: string, off: string];
 }
@@ -23,21 +14,11 @@ export interface SwitchSettings extends FieldSettings {
 export class VeltoCheckBox extends InputField<HTMLInputElement, SwitchSettings> {
   constructor(settings: SwitchSettings) {
     super(h('input', { type: 'checkbox', role: 'switch' }), settings, 'custom');
-    const { kind = 'plain', label } = settings;
-    const name = kind === 'flip' ? 'flipswitch' : 'onoffswitch';
-    const [on, off] = switchLabels[kind === 'device' ? VeltoGlobal.getInstance().deviceOS : kind];
     const { control } = this;
-    control.className = `${name}-checkbox`;
-    if (!label) control.setAttribute('aria-label', `${on} or ${off}`);
-    const track = h(
-      'label',
-      { class: `${name}-label`, for: control.id, 'data-on': on, 'data-off': off, 'aria-hidden': 'true' },
-      h('div', { class: `${name}-inner` }),
-      h('div', { class: `${name}-switch` }),
-    );
-    const wrapper = h('div', { class: `${name} switch-green` });
-    control.replaceWith(wrapper);
-    wrapper.append(control, track);
+    control.removeAttribute('class');
+    if (!settings.label) control.setAttribute('aria-label', 'On or off');
+    if (settings.hasWords)
+      control.after(h('span', { class: 'flip-words', 'data-on': 'Done', 'data-off': 'Pending' }));
   }
 
   protected override read(): string {
@@ -58,19 +39,11 @@ export interface YesNoOwner {
   values: Map<string, string>;
 }
 
-const knobs = {
-  unset: 'tgleBtnDefault tglTranslate',
-  Yes: 'tglOn toggleBtnOnClk tglTranslate',
-  No: 'toggleButtonOff toggleBtnOnClk',
-};
-
-/** A row of text with a knob for "Yes" and "No", built into the given panel. A new record starts with "Yes". */
+/** A row of text with a switch for "Yes" and "No", built into the given panel. A new record starts with "Yes". */
 export function yesNoRow(owner: YesNoOwner, text: string, key: string, panel: HTMLElement): HTMLElement {
-  const knob = h('span');
-  const button = h('button', { type: 'button', role: 'switch', class: 'tglHzPnl', 'aria-label': text }, knob);
+  const button = h('button', { type: 'button', role: 'switch', class: 'switch-track', 'aria-label': text });
   const show = (value: string | undefined) => {
     const known = value === 'Yes' || value === 'No' ? value : undefined;
-    knob.className = knobs[known ?? 'unset'];
     if (known) panel.dataset.state = known === 'Yes' ? '0' : '1';
     button.setAttribute('aria-checked', String(value !== 'No'));
   };

@@ -22,3 +22,14 @@ export function memberColours(column: string, members: readonly string[]): strin
     return chartColour(place);
   });
 }
+
+let context: CanvasRenderingContext2D | undefined;
+
+/** Red, green and blue of a colour as style sheets write it; white for a text that is none. */
+export function rgbOf(colour: string): number[] {
+  context ??= document.createElement('canvas').getContext('2d')!;
+  context.fillStyle = '#ffffff';
+  context.fillStyle = colour;
+  const parts = /^#(..)(..)(..)$/.exec(context.fillStyle)?.slice(1) ?? [];
+  return parts.length ? parts.map((part) => parseInt(part, 16)) : [255, 255, 255];
+}

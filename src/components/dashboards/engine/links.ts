@@ -38,10 +38,10 @@ let overlays = 0;
 /** Carries out the links of dashboards: out to the app, or to a component over the page. */
 @Injectable({ providedIn: 'root' })
 export class DashboardLinks {
-  /** What the app opens covers the page and the overlays on it. Back leads to them again. */
-  async invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): Promise<void> {
+  /** What the app opens covers the page and the overlays on it. Back leads to them again. False when nothing opens. */
+  invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): Promise<boolean> {
     const key = record ? keyColumnsOf(linkInfo).map((column) => `${textIn(record, column)}:`) : [];
-    await page.invokeDashboardLink({
+    return page.invokeDashboardLink({
       linkInfo,
       pkFieldValue: key.join(''),
       objName,
@@ -57,7 +57,7 @@ export class DashboardLinks {
     else plainAlert('This link needs a newer version of the app.');
   }
 
-  /** Each overlay closes by itself, and its own target ends with it. */
+  /** Each overlay closes by itself, or when its component tells `{ id: 'close' }`, and its own target ends with it. */
   invokeComponentLink(link: DashboardLink, record: DashboardRow | null, data: unknown): void {
     const { TargetObject: name, LinkForm, LinkTitle, callBack } = link;
     if (LinkForm !== 'DASHBOARD' && LinkForm !== 'LINK')
@@ -75,7 +75,10 @@ export class DashboardLinks {
     const settings = { componentName: name, targetId, cacheComp: false, data, feedData: record ?? undefined };
     const loading = isDashboard
       ? page.loadComponentDashboard(name, JSON.stringify(settings))
-      : page.loadComponent(targetId, JSON.stringify(settings), callBack);
+      : page.loadComponent(targetId, JSON.stringify(settings), (event) => {
+          callBack?.(event);
+          if ((event as { id?: string } | null)?.id === 'close') overlay.close();
+        });
     void loading.then((opened) => {
       component = opened;
       // The user has been told why.

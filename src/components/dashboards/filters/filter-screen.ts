@@ -29,6 +29,7 @@ import { FilterInputComponent } from './filter-input.ts';
       min-height: 0;
       overflow: auto;
       padding: var(--space-3);
+      scroll-padding-block: var(--space-5);
     }
     .qv-filters-beside {
       display: grid;

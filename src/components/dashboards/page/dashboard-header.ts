@@ -1,7 +1,7 @@
 import { A11yModule } from '@angular/cdk/a11y';
 import { OverlayModule } from '@angular/cdk/overlay';
 import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
-import { mdiCheck, mdiFilterVariant, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
+import { mdiCheck, mdiClose, mdiFilterVariant, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
 import type { DashboardLink, DashboardView } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
@@ -141,7 +141,7 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
               aria-label="Close"
               (click)="closeOverlay()"
             >
-              x
+              <qv-icon [path]="icons.close" />
             </button>
           </div>
           @if (optSelected() === 'viewOpt') {
@@ -185,6 +185,7 @@ export class DashboardHeaderComponent {
     view: mdiViewDashboardOutline,
     refresh: mdiRefresh,
     check: mdiCheck,
+    close: mdiClose,
   };
   protected readonly data = computed(() => this.dashboard().metadata()?.views ?? []);
   protected readonly optSelected = signal<Panel>('viewOpt');

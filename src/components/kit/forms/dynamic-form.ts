@@ -45,11 +45,6 @@ import { createForm, type FormField } from './form-field.ts';
       width: 20px;
       height: 20px;
     }
-    .qv-field-text {
-      box-sizing: border-box;
-      width: 100%;
-      min-height: 44px;
-    }
     .qv-field-fault {
       color: var(--danger);
       font-size: var(--text-s);
@@ -81,20 +76,10 @@ import { createForm, type FormField } from './form-field.ts';
           <file-drop [field]="field()" [form]="form()" />
         }
         @case ('textarea') {
-          <textarea
-            class="qv-field-text"
-            rows="3"
-            [attr.aria-label]="label()"
-            [formControlName]="field().name"
-          ></textarea>
+          <textarea class="qv-field" rows="3" [attr.aria-label]="label()" [formControlName]="field().name"></textarea>
         }
         @default {
-          <input
-            class="qv-field-text"
-            [type]="field().type"
-            [attr.aria-label]="label()"
-            [formControlName]="field().name"
-          />
+          <input class="qv-field" [type]="field().type" [attr.aria-label]="label()" [formControlName]="field().name" />
         }
       }
       @if (!isValid && control.touched) {

@@ -54,7 +54,7 @@ export class DatepickerFieldComponent extends FieldBase {}
   template: `
     <qv-autosuggest
       minlength="1"
-      [qvPlaceholder]="field().label ?? field().name"
+      qvPlaceholder="Type to search"
       [dataSource]="dataSource()"
       [displayMetadata]="field().displayMetadata"
       [isPophelp]="field().isPophelp"
@@ -96,7 +96,7 @@ export class AutosearchFieldComponent extends FormControlBase<string> {
       @if (field().dataArray) {
         <autosearch [field]="field()" [formControlName]="field().name" />
       } @else {
-        <select [attr.aria-label]="field().label ?? field().name" [formControlName]="field().name">
+        <select class="qv-field" [attr.aria-label]="field().label ?? field().name" [formControlName]="field().name">
           <option value="">Choose</option>
           @for (option of field().options; track option.key) {
             <option [value]="option.key">{{ option.label ?? option.key }}</option>

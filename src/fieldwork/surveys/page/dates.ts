@@ -6,7 +6,8 @@ import { askSuite } from '../../../net/index.ts';
 import { FieldValues, VeltoDateBox } from '../../../widgets/index.ts';
 import type { SuitePage } from './page.ts';
 
-const pattern = () => VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat;
+/** Pattern of the days in the markup and in the answers. */
+const pattern = () => VeltoConstants.applDateFormat;
 
 /** Puts the app's own date field before one of the markup, which keeps the value. */
 function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, changed?: () => void): VeltoDateBox {
@@ -20,7 +21,7 @@ function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, cha
     if (isDate) changed?.();
   });
   field.type = 'hidden';
-  const box = new VeltoDateBox({ fieldId, host: values, label, format: pattern() });
+  const box = new VeltoDateBox({ fieldId, host: values, label });
   field.before(box.element);
   page.onDispose(() => box.dispose());
   return box;
@@ -61,7 +62,7 @@ export class SummaryPeriod {
   private async create(
     dbId: string,
     { first, last }: { first: Date; last: Date },
-    shown: [string, string],
+    chosen: [string, string],
     fieldIds: [string, string] | null,
   ): Promise<void> {
     const place = this.page.find<HTMLElement>(`dateslider_${dbId}`);
@@ -71,15 +72,18 @@ export class SummaryPeriod {
     const dayOf = (text: string) =>
       differenceInCalendarDays(min([last, max([first, parseDate(text, pattern())])]), first);
     const textOf = (day: number) => formatDate(addDays(first, day), pattern());
+    const shown = {
+      to: (day: number) => formatDate(addDays(first, day), VeltoConstants.displayDateFormat || pattern()),
+    };
     const track = h('div');
     place.replaceChildren(track);
     const slider = noUiSlider.create(track, {
-      start: shown.map(dayOf),
+      start: chosen.map(dayOf),
       range: { min: 0, max: Math.max(1, differenceInCalendarDays(last, first)) },
       step: 1,
       connect: true,
       behaviour: 'none',
-      tooltips: [{ to: textOf }, { to: textOf }],
+      tooltips: [shown, shown],
       handleAttributes: [{ 'aria-label': 'From' }, { 'aria-label': 'To' }],
     });
     if (!fieldIds) return slider.disable();

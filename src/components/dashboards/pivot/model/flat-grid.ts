@@ -16,9 +16,12 @@ interface FlatColumn {
   write: ((value: number) => string) | null;
 }
 
+/** The columns that the report names, or else all; also when the data have none of those. */
 function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
   const { rows, columns, measures } = view;
-  const named = [...rows, ...columns, ...measures].map(({ uniqueName }) => uniqueName);
+  const named = [...rows, ...columns, ...measures]
+    .map(({ uniqueName }) => uniqueName)
+    .filter((name) => table.find(name) !== undefined);
   const figures = new Set(measures.map(({ uniqueName }) => uniqueName));
   return [...new Set(named.length ? named : table.names)].flatMap((uniqueName) => {
     const name = table.find(uniqueName);

@@ -37,7 +37,11 @@ function textOf(grid: PivotGrid): string[] {
 }
 
 const byRegion: PivotReport = { rows: [field('region')], columns: [field('MONTH')], measures: [field('AMOUNT')] };
-const measured = (aggregation: string): PivotReport => ({ ...byRegion, columns: [], measures: [field('AMOUNT', { aggregation })] }); // prettier-ignore
+const measured = (aggregation: string): PivotReport => ({
+  ...byRegion,
+  columns: [],
+  measures: [field('AMOUNT', { aggregation })],
+});
 
 test.each<[string, PivotGrid, string[]]>([
   ['months stand in their order, and blank members first', gridOf(byRegion), [
@@ -60,7 +64,10 @@ test.each<[string, PivotGrid, string[]]>([
 }); // prettier-ignore
 
 test('a header sorts by its figures, then turns the order, then ends it', () => {
-  const regions = (view: ReportView) => textOf(layOut(view)).slice(1, 4).map((line) => line.split(' | ')[0]); // prettier-ignore
+  const regions = (view: ReportView) =>
+    textOf(layOut(view))
+      .slice(1, 4)
+      .map((line) => line.split(' | ')[0]);
   const press = (view: ReportView) =>
     layOut(view)
       .headers.find(({ text }) => text === '01/2027')!

@@ -3,7 +3,7 @@ import type { DashboardRow, SliceField, SliceMeasure } from '../../../../contrac
 /** A column of the data as a report uses it. Members that this version doesn't know stay as they are. */
 export interface ReportField extends SliceField {
   /** Only rows with these members count; an empty list restricts nothing. */
-  filter?: { members: string[] };
+  filter?: { members?: string[] };
 }
 export type ReportMeasure = SliceMeasure;
 
@@ -49,8 +49,8 @@ export interface ReportOptions {
 }
 
 /**
- * A report as tiles make it and the server stores it. Grids have their fields at the top level, charts in `slice`; there
- * the columns at the top level are only definitions.
+ * A report as tiles make it and the server stores it. Grids have their fields at the top level, charts in `slice`;
+ * there the columns at the top level are only definitions.
  */
 export interface PivotReport extends ReportSlice {
   dataSource?: ReportSource;
@@ -124,7 +124,7 @@ export function readReport(report: PivotReport): ReportView {
     measures,
     filters: listOf(fields.reportFilters),
     expands: { fields: expands?.fields ?? [], except: expands?.except ?? [] },
-    sorting: sorting ?? null,
+    sorting: Array.isArray(sorting?.column) ? sorting : null,
     grandTotals: totalsOf(options.showGrandTotals),
     subTotals: totalsOf(options.showTotals),
     blankText: report.localization?.grid?.blankMember ?? '',

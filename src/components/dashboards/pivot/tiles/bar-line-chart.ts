@@ -3,7 +3,7 @@ import type { TileData } from '../../engine/tile-kind.ts';
 import type { PivotReport } from '../model/report.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import { ReportTile } from './report-tile.ts';
-import { axisOf, chartReportOf } from './reports.ts';
+import { axisOf, initChartReport } from './reports.ts';
 
 /** Bars for the first column of the y axis, and a line for each other one. */
 @Component({
@@ -13,7 +13,7 @@ import { axisOf, chartReportOf } from './reports.ts';
   template: `
     <div [style.width.px]="elWidth() || null">
       <qv-pivot id="fm-pivot-view" [label]="reportData().title ?? ''" (pivotReady)="onPivotReady()">
-        Datagrid will appear here
+        fmChart will appear here
       </qv-pivot>
     </div>
   `,
@@ -21,6 +21,6 @@ import { axisOf, chartReportOf } from './reports.ts';
 export class BarLineChartComponent extends ReportTile {
   readonly reportData = input.required<TileData>();
   protected createReport(tile: TileData): PivotReport {
-    return chartReportOf({ ...tile, type: 'bar_line' }, axisOf(tile, 'y-axis'));
+    return initChartReport({ ...tile, type: 'bar_line' }, axisOf(tile, 'y-axis'));
   }
 }

@@ -4,7 +4,7 @@ import type { DrillDownEvent, TileData } from '../../engine/tile-kind.ts';
 import type { ChartBar } from '../view/chart-view.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import { ReportTile } from './report-tile.ts';
-import { axisOf, chartReportOf } from './reports.ts';
+import { axisOf, initChartReport } from './reports.ts';
 
 /** A chart of a tile's rows. Where its x axis is linked, a bar opens another tile. */
 @Component({
@@ -34,7 +34,7 @@ export class FmChartComponent extends ReportTile {
   readonly onGetData = output<string>();
 
   readonly reportData = this.dashboardData;
-  protected readonly createReport = chartReportOf;
+  protected readonly createReport = initChartReport;
   protected readonly elemId = computed(() => `fm-chart-${this.reportData().id}`);
   protected readonly chartType = computed(() => this.reportData().type || 'bar');
   private readonly xAxisCol = computed(() => axisOf(this.reportData(), 'x-axis'));

@@ -21,7 +21,7 @@ import type { PivotView } from '../view/pivot-view.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import type { PivotToolbar } from '../view/toolbar.ts';
 import { layoutIdOf, PivotLayoutDialogComponent, type LayoutDialogData } from './layout-dialog.ts';
-import { chartReportOf, dataSourceOf, gridReportOf, reportFilters } from './reports.ts';
+import { initChartReport, getCurrentDataSource, initGridReport, getReportFilters } from './reports.ts';
 import { selectedLayout, type SelectedLayout } from './selected-layout.ts';
 
 const tabs = {
@@ -97,7 +97,7 @@ export class FmComponent {
     });
     // New data come into the report as it stands on screen.
     effect(() => {
-      const dataSource = dataSourceOf(this.reportData());
+      const dataSource = getCurrentDataSource(this.reportData());
       untracked(() => this.reportLoaded && this.setReport({ ...this.pivot.getReport(), dataSource }));
     });
   }
@@ -119,16 +119,14 @@ export class FmComponent {
     setTimeout(() => this.onReportChange(), 200);
   }
 
-  private getCurrentDataSource = () => dataSourceOf(this.reportData());
-
   /** Shows the layout that was applied, or else the report of the tile. */
   protected onReportComplete(): void {
     const tile = this.reportData();
     const report = this.reportConfig
-      ? { ...this.reportConfig, dataSource: this.getCurrentDataSource() }
+      ? { ...this.reportConfig, dataSource: getCurrentDataSource(tile) }
       : tile.viewType === 'charts'
-        ? chartReportOf(tile)
-        : gridReportOf(tile);
+        ? initChartReport(tile)
+        : initGridReport(tile);
     if (this.reportLoaded && this.pivot.getReport()) {
       this.pivot.off('reportcomplete');
       this.setReport(report);
@@ -138,7 +136,7 @@ export class FmComponent {
   /** The filters of a drill-down stay, whichever report is set. */
   private setReport(report: PivotReport): void {
     this.pivot.setReport(report);
-    for (const { uniqueName, filter } of reportFilters(this.reportData().filterInfo))
+    for (const { uniqueName, filter } of getReportFilters(this.reportData().filterInfo))
       this.pivot.setFilter(uniqueName, filter.members);
   }
 
@@ -180,7 +178,8 @@ export class FmComponent {
         void this.forgetDeleted(this.layoutReportData()?.allLayoutPref?.MY_LAYOUT);
       }
       const layout = this.myLayout()[0];
-      if (layout && !this.isSettled) this.applyReport(selectedOf(layout, layout.prefValue));
+      if (layout && !isEmpty(layout.prefValue) && !this.isSettled)
+        this.applyReport(selectedOf(layout, layout.prefValue));
       else if (isFirst) this.onReportComplete();
     });
     // Another device may have saved layouts since.
@@ -190,7 +189,9 @@ export class FmComponent {
 
   private ask<Result>(title: string, data: () => LayoutDialogData): Promise<Result | undefined> {
     const inputs = { data: computed(data) };
-    return openOverlay<Result>(PivotLayoutDialogComponent, { title, inputs, width: '360px' }).closed;
+    // Only its own buttons close it.
+    const settings = { title, inputs, width: '360px', hasBar: false, mayClose: () => false };
+    return openOverlay<Result>(PivotLayoutDialogComponent, settings).closed;
   }
 
   protected async tabOpenHandler(): Promise<void> {
@@ -272,11 +273,11 @@ export class FmComponent {
       const options = this.pivot.getOptions();
       if (!options || options.viewType === 'charts' || (options.grid?.type ?? 'flat') === 'flat')
         return this.hideToolbar();
-      this.showExpandCollapseAllToolbar();
+      this.showExapandCollapseAllToolbar();
       this.showExpandCollapseToolBar();
     }, 700);
   }
-  private showExpandCollapseAllToolbar(): void {
+  private showExapandCollapseAllToolbar(): void {
     this.pivot.showTab(tabs.expandAll, !this.expandedAll);
     this.pivot.showTab(tabs.collapseAll, this.expandedAll);
   }

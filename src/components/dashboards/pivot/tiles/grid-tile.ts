@@ -7,7 +7,7 @@ import type { CellData } from '../model/grid.ts';
 import type { CellBuilder } from '../view/grid-view.ts';
 import { fileNameOf } from '../view/spreadsheet.ts';
 import { ReportTile } from './report-tile.ts';
-import { gridReportOf } from './reports.ts';
+import { initGridReport } from './reports.ts';
 
 /** Time in which the pressed row shows before another tile takes its place. */
 const drillDownDelay = 200;
@@ -21,7 +21,7 @@ export abstract class GridTile extends ReportTile {
   /** The row that was pressed; null for totals. */
   readonly onRowSelect = output<DashboardRow | null>();
 
-  protected readonly createReport = gridReportOf;
+  protected readonly createReport = initGridReport;
   protected readonly selectedRowIndex = signal<number | null>(null);
   protected readonly isExporting = signal(false);
   protected readonly showExport = signal(false);

@@ -31,6 +31,10 @@ export interface LayoutDialogData {
       gap: var(--space-3);
       padding: var(--space-4);
     }
+    .qv-layout-title {
+      margin: 0;
+      font-size: var(--text-l);
+    }
     input {
       box-sizing: border-box;
       width: 100%;
@@ -73,6 +77,7 @@ export interface LayoutDialogData {
     }
     .qv-layout-buttons {
       display: flex;
+      padding-top: var(--space-3);
       justify-content: flex-end;
       gap: var(--space-2);
     }
@@ -87,11 +92,12 @@ export interface LayoutDialogData {
     }
   `,
   template: `
+    <h2 class="qv-layout-title">{{ overlay.settings.title }}</h2>
     @if (data().template === 'SAVE_DIALOG') {
       <form (submit)="$event.preventDefault(); save()">
         <label>
           Name
-          <input autofocus maxlength="60" [value]="name()" (input)="name.set($any($event.target).value)" />
+          <input autofocus maxlength="60" [value]="name()" (input)="type($any($event.target).value)" />
         </label>
         @if (isKnown()) {
           <p role="status">Replaces the layout of this name.</p>
@@ -153,6 +159,10 @@ export class PivotLayoutDialogComponent {
   );
   protected isSelected = (layout: ReportLayout): boolean => layoutIdOf(layout) === this.data().selectedLayout;
 
+  /** The name is a part of an address, where a "/" would end it. */
+  protected type(text: string): void {
+    this.name.set(text.replace(/[/\\]/g, '-'));
+  }
   protected save(): void {
     const name = this.name().trim();
     if (name) this.overlay.close(name);

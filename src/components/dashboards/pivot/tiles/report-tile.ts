@@ -3,7 +3,7 @@ import type { TileData } from '../../engine/tile-kind.ts';
 import type { PivotReport } from '../model/report.ts';
 import type { PivotView } from '../view/pivot-view.ts';
 import { PivotComponent } from '../view/pivot.ts';
-import { reportFilters, type ReportFilter } from './reports.ts';
+import { getReportFilters } from './reports.ts';
 
 /** A tile that shows a report of its rows, narrowed to what it was opened from. */
 @Directive()
@@ -41,11 +41,9 @@ export abstract class ReportTile {
     this.keptReports().set(this.reportData().id, report);
   }
   private setReport(report: PivotReport): void {
-    for (const { uniqueName, filter } of this.getReportFilters()) this.pivot.setFilter(uniqueName, filter.members);
+    for (const { uniqueName, filter } of getReportFilters(this.reportData().filterInfo))
+      this.pivot.setFilter(uniqueName, filter.members);
     this.pivot.setReport(report);
-  }
-  protected getReportFilters(): ReportFilter[] {
-    return reportFilters(this.reportData().filterInfo);
   }
 
   /** Runs a task later, unless the tile has gone or the same was asked for again. */

@@ -10,7 +10,7 @@ export interface ReportFilter {
 }
 
 /** A file in place of rows is read by the component. */
-export const dataSourceOf = (tile: TileData): ReportSource =>
+export const getCurrentDataSource = (tile: TileData): ReportSource =>
   tile.filename ? { filename: tile.filename } : { dataSourceType: 'json', data: rowsOf(tile.data) };
 
 const fieldOf = ({ id, value }: TileColumn): ReportField => ({ uniqueName: id, ...(value && { caption: value }) });
@@ -25,13 +25,13 @@ function groupedColumns(tile: TileData): Pick<PivotReport, 'columns' | 'measures
   };
 }
 
-export function gridReportOf(tile: TileData): PivotReport {
+export function initGridReport(tile: TileData): PivotReport {
   const { slice, columnsList } = tile;
   const type = tile.type || 'flat';
   const isNamed = Boolean(slice?.rows ?? slice?.measures ?? columnsList);
   const columns = type === 'flat' && !isNamed ? groupedColumns(tile) : {};
   return {
-    dataSource: dataSourceOf(tile),
+    dataSource: getCurrentDataSource(tile),
     options: {
       viewType: 'grid',
       grid: { type },
@@ -57,7 +57,7 @@ export const axisOf = (tile: TileData, id: 'x-axis' | 'y-axis'): TileColumn[] =>
     .flatMap(({ columns }) => columns);
 
 /** A chart of the first column of each axis; some tiles draw all columns of the y axis. */
-export function chartReportOf(tile: TileData, measures = axisOf(tile, 'y-axis').slice(0, 1)): PivotReport {
+export function initChartReport(tile: TileData, measures = axisOf(tile, 'y-axis').slice(0, 1)): PivotReport {
   return {
     dataSource: { dataSourceType: 'json', data: rowsOf(tile.data) },
     options: {
@@ -82,17 +82,19 @@ export function chartReportOf(tile: TileData, measures = axisOf(tile, 'y-axis').
   };
 }
 
-/** Keeps only one value of a column. A column of which nothing is known restricts nothing. */
+/** Members that a tapped value selects. A row that knows nothing of the column restricts nothing. */
+const getColumnVals = (value: unknown): string[] => (value === null || value === undefined ? [] : [String(value)]);
+
 export const getColumnFilter = (uniqueName: string, value: unknown): ReportFilter => ({
   uniqueName,
-  filter: { members: value === null || value === undefined ? [] : [String(value)] },
+  filter: { members: getColumnVals(value) },
 });
 
 /**
  * Filters of a tile that a tap has opened: the tapped value, then those of the columns that go along. Sources write the
  * names of columns in capitals or not, so that each has two.
  */
-export function reportFilters(event: DrillDownEvent | undefined): ReportFilter[] {
+export function getReportFilters(event: DrillDownEvent | undefined): ReportFilter[] {
   if (!event) return [];
   const { column, value, link_columns, rowData } = event;
   const names = link_columns && rowData ? link_columns.split(',') : [];

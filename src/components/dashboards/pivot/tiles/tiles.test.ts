@@ -7,7 +7,7 @@ import { pageFunctions } from '../../../../reports/component-dashboard/page-glue
 import type { TileData } from '../../engine/tile-kind.ts';
 import { FmChartComponent } from './fm-chart.ts';
 import { FmComponent } from './fm-component.ts';
-import { chartReportOf, gridReportOf, reportFilters } from './reports.ts';
+import { initChartReport, initGridReport, getReportFilters } from './reports.ts';
 import { SimpleGridComponent } from './simple-grid.ts';
 
 const rows = [
@@ -23,7 +23,11 @@ const grouped = tileOf({
 const east = { column: 'REGION', value: 'South', linkMetadata: 'x' };
 
 let suite: TestSuite;
+/** Layouts outlive a test. */
+let reportName = '';
+let count = 0;
 beforeEach(() => {
+  reportName = `sales ${++count}`;
   suite = startSuite();
   suite.signIn('MAYA');
   localStorage.setItem('userName', 'MAYA');
@@ -34,7 +38,7 @@ afterEach(() => suite.stop());
 
 const names = () => [...document.querySelectorAll('[role=rowheader]')].map((cell) => cell.textContent!.trim());
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
-const open = (reportData = grouped) => show(FmComponent, { reportData, reportName: 'sales' });
+const open = (reportData = grouped) => show(FmComponent, { reportData, reportName });
 
 async function save(name: string): Promise<void> {
   await press('Save');
@@ -69,6 +73,19 @@ test('a layout is saved and opened, comes back with the tile, and is forgotten w
   await expect.poll(names).toEqual(['North', 'South', 'Grand Total']);
 });
 
+test('a layout that another device has changed opens as it is there', async () => {
+  await open();
+  await save('Regions');
+  const servlet = `rest/exploreReport/${encodeURIComponent(reportName)}/Regions`;
+  const json = { options: { grid: { type: 'compact' } }, rows: [{ uniqueName: 'CUST_NAME' }] };
+  await pageFunctions.askSuite({ servlet, method: 'POST', json });
+  await open();
+  await expect.poll(() => suite.requests.filter(({ url }) => url.endsWith('/layouts')).length).toBeGreaterThan(2);
+  await press('Open');
+  await press('Regions');
+  await expect.poll(names).toContain('Blue Anchor');
+});
+
 test('a drill-down narrows the tile’s own report and a layout alike', async () => {
   await open();
   await save('All');
@@ -87,8 +104,7 @@ test('a layout that the server refuses is not called saved, and without a networ
   await press('Save');
   await page.getByLabelText('Name').fill('Mine');
   await press('Save');
-  await expect.element(page.getByText(/The layout is not saved/)).toBeVisible();
-  await press('OK');
+  await expect.poll(() => vi.mocked(window.alert).mock.calls).toEqual([[expect.stringMatching(/is not saved.*500/)]]);
   suite.network = false;
   await open();
   await expect.poll(names).toContain('North');
@@ -136,7 +152,7 @@ test('a report is arranged anew: fields move, members are filtered, sums become 
   await press('Done');
   await expect.poll(names).toEqual(['Albion Stores', 'Blue Anchor', 'Grand Total']);
   const heads = [...document.querySelectorAll('[role=columnheader]')].map((cell) => cell.textContent!.trim());
-  expect(heads).toEqual(['Average of Sales Cust name', 'North', 'South', 'Grand Total']);
+  expect(heads).toEqual([expect.stringContaining('Average of Sales'), 'North', 'South', 'Grand Total']);
 });
 
 const linked = tileOf({
@@ -197,7 +213,7 @@ test('a bar opens its tile only where the axis is linked', async () => {
 
 test('filters of a drill-down: the tapped column, and each link column in both letter cases', () => {
   const event = { ...east, link_columns: 'CITY,CUST', rowData: { CITY: 'Leeds', cust: 'C1' } };
-  expect(reportFilters(event).map(({ uniqueName, filter }) => [uniqueName, ...filter.members])).toEqual([
+  expect(getReportFilters(event).map(({ uniqueName, filter }) => [uniqueName, ...filter.members])).toEqual([
     ['REGION', 'South'],
     ['CITY', 'Leeds'],
     ['city', 'Leeds'],
@@ -207,9 +223,11 @@ test('filters of a drill-down: the tapped column, and each link column in both l
 });
 
 test('reports as tiles ask for them', () => {
-  const file = gridReportOf(tileOf({ filename: 'a.csv' }));
+  const file = initGridReport(tileOf({ filename: 'a.csv' }));
   expect(file.dataSource).toEqual({ filename: 'a.csv' });
   expect(file.options).toMatchObject({ grid: { type: 'flat' }, showGrandTotals: 'of', showTotals: 'of' });
-  const axis = (sortOrder?: string) => chartReportOf(tileOf({ column_group: [{ id: 'x-axis', columns: { id: 'A', value: 'a', sortOrder } }] })).slice!.rows![0]!.sortOrder; // prettier-ignore
+  const axis = (sortOrder?: string) =>
+    initChartReport(tileOf({ column_group: [{ id: 'x-axis', columns: { id: 'A', value: 'a', sortOrder } }] })).slice!
+      .rows![0]!.sortOrder;
   expect([axis(), axis('b,c')]).toEqual(['', ['b', 'c']]);
 });

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import type { TileData } from '../../engine/tile-kind.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import { ReportTile } from './report-tile.ts';
-import { gridReportOf } from './reports.ts';
+import { initGridReport } from './reports.ts';
 
 /** Rows to read only: no cell leads to another tile. */
 @Component({
@@ -25,5 +25,5 @@ import { gridReportOf } from './reports.ts';
 })
 export class WbrSimpleGridComponent extends ReportTile {
   readonly reportData = input.required<TileData>();
-  protected readonly createReport = gridReportOf;
+  protected readonly createReport = initGridReport;
 }

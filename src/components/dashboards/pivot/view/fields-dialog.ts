@@ -41,7 +41,11 @@ function draftOf(table: DataTable, { gridType, rows, columns, measures, filters 
     : { rows: [], columns: others, measures: [], filters: [] };
 }
 
-const calculated = new RegExp(`^(${Object.values(calculations).map(({ title }) => title).join('|')}) of `); // prettier-ignore
+const calculated = new RegExp(
+  `^(${Object.values(calculations)
+    .map(({ title }) => title)
+    .join('|')}) of `,
+);
 
 /** Places the fields of a report: each has a list of the areas, a handle to drag it by, and a filter or calculation. */
 @Component({
@@ -66,7 +70,7 @@ export class PivotFieldsComponent {
   protected captionOf(field: ReportField): string {
     return captionOf(this.view(), field);
   }
-  protected hasFilter = ({ filter }: ReportField): boolean => Boolean(filter?.members.length);
+  protected hasFilter = ({ filter }: ReportField): boolean => Boolean(filter?.members?.length);
 
   protected drop({ previousContainer, container, previousIndex, currentIndex }: CdkDragDrop<Area>): void {
     this.move(previousContainer.data, previousIndex, container.data, currentIndex);

@@ -93,7 +93,11 @@ export class GridViewComponent {
     computation: (grid, last) => {
       const cell = last?.value;
       if (!cell || cell.column >= grid.columnCount) return null;
-      if (cell.row < 0) return cell.row < -grid.lineCount ? null : cell;
+      if (cell.row < 0) {
+        // The header has other lines when its groups open and close.
+        const row = cell.row + last.source.lineCount - grid.lineCount;
+        return row < 0 ? { ...cell, row } : null;
+      }
       // The mark stays on its row when others open, close or change places.
       const row = grid.rowOf(last.source.keyAt(cell.row));
       return row < 0 ? null : { ...cell, row };
@@ -103,8 +107,9 @@ export class GridViewComponent {
   /** Width of a bold figure in the page's font. */
   private readonly letter = signal(9);
   protected readonly measures = computed(() => {
-    const least = matchMedia('(pointer: coarse)').matches ? 44 : 36;
-    const rowHeight = Math.round(Math.max(least, 37 * textScale()));
+    // Room for two lines, and for a finger.
+    const least = matchMedia('(pointer: coarse)').matches ? 44 : 0;
+    const rowHeight = Math.round(Math.max(least, 40 * textScale()));
     return measureGrid(this.grid(), this.roomWidth(), this.letter(), rowHeight);
   });
   protected readonly width = computed(() => this.measures().firstWidth + this.measures().offsets.at(-1)!);

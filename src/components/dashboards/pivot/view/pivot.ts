@@ -118,7 +118,7 @@ export class PivotComponent implements PivotView {
   protected readonly grid = computed(() => createGrid(this.table(), this.view()!, this.selected()));
   protected readonly groups = computed(() => createGroups(this.table(), this.view()!, this.selected()));
   protected readonly emptyText = computed(() => {
-    if (!this.rows().length) return 'No Data';
+    if (!this.table().names.length) return 'No Data';
     return this.selected().length ? '' : 'Nothing suits the filters.';
   });
   protected readonly unknownCalculation = computed(
@@ -188,7 +188,10 @@ export class PivotComponent implements PivotView {
     return this.report()?.options ?? null;
   }
   setReport(report: PivotReport): void {
-    this.report.set(report);
+    const { dataSource } = report;
+    this.report.set(
+      dataSource?.filename ? { ...report, dataSource: { ...dataSource, dataSourceType: 'csv' } } : report,
+    );
     void this.load();
   }
   getTotal(): string {
@@ -205,6 +208,8 @@ export class PivotComponent implements PivotView {
       const rows = filename ? await readFile(filename) : data;
       // Another report may have been set meanwhile.
       if (asked !== this.asked) return;
+      if (rows.some((row) => !row || typeof row !== 'object'))
+        throw new Error('The server has sent something that cannot be shown here.');
       this.rows.set(rows);
     } catch (error) {
       if (asked !== this.asked) return;

@@ -45,7 +45,7 @@ export function sheetOf(grid: PivotGrid, name: string): Spreadsheet {
 export async function exportGrid(
   grid: PivotGrid,
   filters: readonly MemberFilter[],
-  { filename = 'export', excelSheetName = 'Report', showFilters }: ExportOptions,
+  { filename, excelSheetName = 'Report', showFilters }: ExportOptions,
 ): Promise<ExportResult> {
   const sheets = [sheetOf(grid, excelSheetName)];
   const active = filters.filter(({ members }) => members.length);
@@ -56,5 +56,5 @@ export async function exportGrid(
       rows: active.map(({ uniqueName, members }) => [uniqueName, members.join(', ')]),
     });
   const file = await writeSpreadsheet(sheets);
-  return { data: await file.arrayBuffer(), filename: `${filename}.xlsx` };
+  return { data: await file.arrayBuffer(), filename: `${filename?.trim() || 'export'}.xlsx` };
 }

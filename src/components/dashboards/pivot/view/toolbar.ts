@@ -42,7 +42,7 @@ export const toolbarIcons = {
   collapse: mdiMinusBoxOutline,
 };
 
-/** The toolbar before it is built. A tile replaces `getTabs` to change the tabs; removed ones leave their place empty. */
+/** The toolbar before it is built. A tile replaces `getTabs` to change the tabs; removed ones leave an empty place. */
 export interface PivotToolbar {
   getTabs: () => (ToolbarTab | undefined)[];
   readonly icons: typeof toolbarIcons;

@@ -1,24 +1,7 @@
 import { DestroyRef, Directive, effect, ElementRef, inject, input, output } from '@angular/core';
 import { messageOf } from '../../../../base/index.ts';
 import { ChartView, type ChartKind, type ChartSeries } from '../../../../media/index.ts';
-
-type Colour = readonly number[];
-
-const rgba = (colour: Colour | string, alpha: number) => `rgba(${[colour].flat().join()},${alpha})`;
-
-const white = (colours: Colour[]) => colours.map(() => '#fff');
-/** Slices of a pie, and whatever is given colours of its own. */
-export const formatPieColors = (colours: Colour[], opacity: number) => {
-  const full = colours.map((colour) => rgba(colour, 1));
-  return {
-    backgroundColor: colours.map((colour) => rgba(colour, opacity)),
-    borderColor: white(colours),
-    pointBackgroundColor: full,
-    pointHoverBackgroundColor: full,
-    pointHoverBorderColor: full,
-    pointBorderColor: white(colours),
-  };
-};
+import { formatPieColors, type Colour } from './colour-sets.ts';
 
 /**
  * Draws data, or finished datasets, into its element:
@@ -54,7 +37,7 @@ export class ChartCanvasDirective {
     const lists = Array.isArray(data[0]) ? (data as number[][]) : data.length ? [data as number[]] : [];
     if (!lists.length) throw new Error(`A ${this.chartType()} chart needs data or datasets.`);
     const isList = Array.isArray(data[0]);
-    const colours = this.colors().length ? formatPieColors([...this.colors()], this.opacity() ?? 1) : {};
+    const colours = this.colors().length ? formatPieColors(this.colors(), this.opacity() ?? 1, 1) : {};
     return lists.map((list, index) => ({
       label: isList ? (this.labels()[index] ?? `Label ${index}`) : '',
       data: list,

@@ -6,6 +6,7 @@ import { memberColours } from '../../engine/colours.ts';
 import { rowsOf, valueIn } from '../../engine/rows.ts';
 import { ChartCanvasDirective } from './chart-canvas.ts';
 import { processData } from './figures.ts';
+import { ChartLegendComponent } from './legend.ts';
 
 /** Bars are this far apart, so that a long list of them can be read. */
 const barRoom = 34;
@@ -13,7 +14,7 @@ const barRoom = 34;
 /** A doughnut or lying bars, with the figures beside them as text. */
 @Component({
   selector: 'chart-component',
-  imports: [ChartCanvasDirective, MessageComponent],
+  imports: [ChartCanvasDirective, ChartLegendComponent, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     .qv-chart {
@@ -26,26 +27,8 @@ const barRoom = 34;
       flex: 1 1 200px;
       min-width: 0;
     }
-    .chart-legend-container {
+    .qv-chart-legend {
       flex: 1 1 140px;
-      margin: 0;
-      padding: 0;
-      list-style: none;
-    }
-    .chart-legend-container > li {
-      display: flex;
-      align-items: center;
-      gap: var(--space-2);
-      padding: 2px 0;
-    }
-    .cust-legend {
-      flex: none;
-      width: 12px;
-      height: 12px;
-      border-radius: 3px;
-    }
-    .cust-legend-txt {
-      flex: 1;
     }
   `,
   template: `
@@ -67,15 +50,12 @@ const barRoom = 34;
           (chartFailed)="failure.set($event)"
         ></div>
         @if (!isBars()) {
-          <ul class="chart-legend-container">
-            @for (label of figures().labels; track $index) {
-              <li>
-                <span class="cust-legend" [style.background]="colours()[$index]"></span>
-                <span class="cust-legend-txt">{{ label }}</span>
-                <b>{{ figures().values[$index]!.toLocaleString('en-IN') }}</b>
-              </li>
-            }
-          </ul>
+          <qv-chart-legend
+            class="qv-chart-legend"
+            [labels]="figures().labels"
+            [colours]="colours()"
+            [values]="figures().values"
+          />
         }
       </div>
     }

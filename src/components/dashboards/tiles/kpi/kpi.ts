@@ -1,16 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { KeyFigure } from '../../../../contract/index.ts';
 import { PictureComponent } from '../../../core/picture.ts';
+import { rgbOf } from '../../engine/colours.ts';
+import { pictureOf } from '../../engine/pictures.ts';
 
 /** Black or white, whichever can be read on a ground that the metadata has chosen. */
 function inkOn(ground = ''): string | null {
-  const context = document.createElement('canvas').getContext('2d')!;
-  context.fillStyle = '#ffffff';
-  context.fillStyle = ground;
-  const [red = 255, green = 255, blue = 255] = (/^#(..)(..)(..)$/.exec(context.fillStyle) ?? [])
-    .slice(1)
-    .map((part) => parseInt(part, 16));
-  return red * 0.3 + green * 0.59 + blue * 0.11 < 140 ? '#fff' : '#000';
+  const [red, green, blue] = rgbOf(ground);
+  return red! * 0.3 + green! * 0.59 + blue! * 0.11 < 140 ? '#fff' : '#000';
 }
 
 /** Key figures as boxes, side by side. */
@@ -69,8 +66,5 @@ export class KpiComponent {
   readonly data = input.required<KeyFigure[]>();
   protected readonly figures = computed(() => this.data().flatMap((entry) => entry?.detail ?? []));
   protected readonly inkOn = inkOn;
-
-  /** A bare file name is a picture of the bundle. */
-  protected sourceOf = (image: string): string =>
-    /[/:]/.test(image) ? image : `angplugin/assets/images/svg/${encodeURIComponent(image)}`;
+  protected readonly sourceOf = pictureOf;
 }

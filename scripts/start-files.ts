@@ -1,0 +1,35 @@
+import type { HtmlTagDescriptor, Plugin, Rolldown } from 'vite';
+
+/** What every start needs comes in one file. Left alone, each small module that others share would be a file too. */
+export const startGroup: Rolldown.CodeSplittingGroup = {
+  name: 'core',
+  tags: ['$initial'],
+  // The component bundle has a start of its own, which needs more.
+  test: (id) => !/src.components|base.(dates|expressions)|node_modules.(@|date-fns|jsep|rxjs|tslib)/.test(id),
+  includeDependenciesRecursively: false,
+};
+
+/** The sheet that `src/styles/plan.ts` gives to a browser, by a word in the browser's name. */
+const setSheets = { iP: 'ios-blue', Android: 'android-blue', '': 'orange' };
+
+/** Names the sheets of the first screen in the start pages: the browser asks for them before it has read any script. */
+export const startSheets: Plugin = {
+  name: 'start-sheets',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_, { bundle, filename }): HtmlTagDescriptor[] {
+      // The bench has a page of its own.
+      if (!/pages.(index|browser)\.html$/.test(filename)) return [];
+      const assets = Object.values(bundle ?? {}).filter((file) => file.type === 'asset');
+      const addressOf = (name: string) => `./${assets.find(({ names }) => names.includes(`${name}.css`))!.fileName}`;
+      const sets = Object.entries(setSheets).map(([word, name]) => [word, addressOf(name)]);
+      const script = `
+      for (const href of [${JSON.stringify(addressOf('common'))}, ${JSON.stringify(sets)}.find(([word]) => navigator.userAgent.includes(word))[1]])
+        document.head.append(Object.assign(document.createElement('link'), { rel: 'preload', as: 'style', href }));
+    `;
+      // A script waits for the sheets that stand before it.
+      return [{ tag: 'script', children: script, injectTo: 'head-prepend' }];
+    },
+  },
+};

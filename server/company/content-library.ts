@@ -1,0 +1,191 @@
+import { escapeHtml } from '../../src/base/index.ts';
+import {
+  contentLibrary,
+  objNameOf,
+  type AssocObject,
+  type AssocTransaction,
+  type AssociationChange,
+  type ContentRecord,
+  type LibraryEntry,
+  type PageInfo,
+  type RowValues,
+} from '../../src/contract/index.ts';
+import { documentsOf, placesOf, type StoredDocument } from './documents.ts';
+import { findObject, findRecord, headOf, matches, recordsOf, rightsOf, type Company, type User } from './index.ts';
+import { libraryFiles } from './library-files.ts';
+
+type LibraryObject = Omit<AssocObject, 'title' | 'ref_ser_count'> & {
+  lines: (head: RowValues) => (string | undefined)[];
+};
+
+/** Objects whose transactions may have documents of the library. */
+const objects: LibraryObject[] = [
+  {
+    obj_name: 'W_SALES_ORDER',
+    ref_ser: 'S-ORD',
+    trand_id_col: 'order_no',
+    table_name: 'sorder',
+    takesOrders: true,
+    lines: ({ cust_name, order_no, order_date, total }) => [cust_name, order_no, order_date, total],
+  },
+  {
+    obj_name: 'W_VISIT',
+    ref_ser: 'VISIT',
+    trand_id_col: 'visit_no',
+    table_name: 'strg_meet',
+    lines: ({ cust_name, visit_no, event_date }) => [cust_name, visit_no, event_date],
+  },
+];
+const findBySeries = (refSer: string) => objects.find(({ ref_ser }) => ref_ser === refSer);
+
+interface LibraryStore {
+  /** Documents that each user has pinned. */
+  pinned: Map<string, Set<string>>;
+  deactivated: Set<string>;
+}
+const stores = new WeakMap<Company, LibraryStore>();
+function storeOf(company: Company): LibraryStore {
+  const store = stores.get(company) ?? { pinned: new Map(), deactivated: new Set() };
+  stores.set(company, store);
+  return store;
+}
+
+const home = `${contentLibrary.objName}/${contentLibrary.refId}`;
+
+/** Documents of the library, newest first. */
+const documentsIn = (company: Company): StoredDocument[] =>
+  documentsOf(company)
+    .documents.filter(({ entry, places }) => places.includes(home) && !storeOf(company).deactivated.has(entry.id))
+    .reverse();
+
+const placeOf = ({ obj_name }: LibraryObject, refId: string) => `${objNameOf({ obj_name })}/${refId}`;
+/** Ids of the transactions of an object that a document belongs to. */
+const refIdsOf = ({ places }: StoredDocument, object: LibraryObject): string[] => {
+  const beginning = placeOf(object, '');
+  return places.filter((place) => place.startsWith(beginning)).map((place) => place.slice(beginning.length));
+};
+
+const titleOf = (company: Company, object: LibraryObject) =>
+  findObject(company, objNameOf(object))?.title ?? object.obj_name;
+
+/** Pages of a file that a user has uploaded. */
+async function countPdfPages(document: StoredDocument): Promise<number> {
+  if (document.entry.fileType.toLowerCase() !== 'pdf') return 0;
+  const text = new TextDecoder('latin1').decode(await document.content());
+  return text.match(/\/Type\s*\/Page\b/g)?.length ?? 0;
+}
+
+export const listContents = (company: Company, user: User): Promise<ContentRecord[]> =>
+  Promise.all(
+    documentsIn(company).map(async (document) => {
+      const { id, name, docType, description, createdAt, createdBy } = document.entry;
+      const file = libraryFiles.find((one) => one.id === id);
+      return {
+        docId: id,
+        docName: name,
+        docType: docType || 'Content Library',
+        shDescr: file?.title ?? (description || name),
+        descr: file?.descr ?? description,
+        docPages: file?.pages ?? (await countPdfPages(document)),
+        pinned: storeOf(company).pinned.get(user.code)?.has(id) ? 'Y' : 'N',
+        extractedData: file?.extracted ? JSON.stringify(file.extracted) : '',
+        REFERENCES: objects
+          .filter((object) => refIdsOf(document, object).length)
+          .map((object) => ({ refSer: object.ref_ser, refSerDescr: titleOf(company, object).replaceAll(' ', '_') })),
+        createdAt,
+        createdBy,
+        isShared: Boolean(file?.isShared),
+        isLocked: Boolean(file?.isLocked),
+      };
+    }),
+  );
+
+/** What the library offers where documents are added to a record. */
+export const listLibrary = (company: Company): Promise<LibraryEntry[]> =>
+  Promise.all(
+    documentsIn(company)
+      .filter(({ entry }) => !libraryFiles.find(({ id }) => id === entry.id)?.isLocked)
+      .map(async ({ entry, content }) => {
+        const file = libraryFiles.find(({ id }) => id === entry.id);
+        return {
+          docId: entry.id,
+          name: entry.name,
+          desc: file?.title ?? entry.description,
+          size: (await content()).length,
+        };
+      }),
+  );
+
+export const findInLibrary = (company: Company, docId: string): StoredDocument | undefined =>
+  documentsIn(company).find(({ entry }) => entry.id === docId);
+
+export function pin(company: Company, user: User, docId: string, isPinned: boolean): void {
+  const { pinned } = storeOf(company);
+  const own = pinned.get(user.code) ?? new Set();
+  pinned.set(user.code, own);
+  if (isPinned) own.add(docId);
+  else own.delete(docId);
+}
+export const deactivate = (company: Company, docId: string): void => void storeOf(company).deactivated.add(docId);
+
+export const listObjects = (company: Company, user: User, document: StoredDocument): AssocObject[] =>
+  objects
+    .filter((object) => rightsOf(findObject(company, objNameOf(object))!, user))
+    .map(({ lines: _, ...object }) => ({
+      ...object,
+      title: titleOf(company, findBySeries(object.ref_ser)!),
+      ref_ser_count: refIdsOf(document, findBySeries(object.ref_ser)!).length,
+    }));
+
+function describe(company: Company, object: LibraryObject, refId: string): AssocTransaction | undefined {
+  const record = findRecord(company, objNameOf(object), refId);
+  if (!record) return undefined;
+  const [name = '', ...rest] = object.lines(headOf(record));
+  const template = `<b>${escapeHtml(name)}</b><br>${rest.map((text) => escapeHtml(text ?? '')).join(' · ')}`;
+  return { template, '@ref_id': refId };
+}
+
+export function findTransaction(company: Company, refSer: string, refId: string): AssocTransaction | undefined {
+  const object = findBySeries(refSer);
+  return object && describe(company, object, refId);
+}
+
+/** Transactions that the document belongs to, each with its pages. */
+export function listTransactions(company: Company, document: StoredDocument, refSer: string): AssocTransaction[] {
+  const object = findBySeries(refSer);
+  if (!object) return [];
+  return refIdsOf(document, object).flatMap((refId) => {
+    const transaction = describe(company, object, refId);
+    return transaction ? [{ ...transaction, '@page_info': document.pagesAt?.[placeOf(object, refId)] }] : [];
+  });
+}
+
+/** The newest transactions that suit a text. */
+export function searchTransactions(company: Company, refSer: string, text: string): AssocTransaction[] {
+  const object = findBySeries(refSer);
+  if (!object) return [];
+  return recordsOf(company, objNameOf(object))
+    .filter((record) => matches(headOf(record), text))
+    .slice(-20)
+    .reverse()
+    .flatMap(([head]) => describe(company, object, head!.dbId) ?? []);
+}
+
+/** What is wrong with a change; the empty text when it was carried out. */
+export function associate(company: Company, change: AssociationChange): string {
+  const { doc_id, ref_ser, insert_data_arr, update_data_arr, delete_data_arr } = change;
+  const [document, object] = [findInLibrary(company, doc_id), findBySeries(ref_ser)];
+  if (!document || !object) return 'This document is no longer in the library.';
+  const saved = [...insert_data_arr, ...update_data_arr];
+  if (saved.some(({ ref_id }) => !findRecord(company, objNameOf(object), ref_id)))
+    return 'One of the transactions is no longer there.';
+  const pages: Record<string, PageInfo> = (document.pagesAt ??= {});
+  for (const { ref_id, '@page_info': info } of saved) {
+    const place = placeOf(object, ref_id);
+    if (!document.places.includes(place)) document.places.push(place);
+    pages[place] = info;
+  }
+  const removed = delete_data_arr.flatMap(({ ref_id }) => placesOf(company, objNameOf(object), ref_id));
+  document.places = document.places.filter((place) => !removed.includes(place));
+  return '';
+}

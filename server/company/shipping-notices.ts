@@ -1,0 +1,58 @@
+import type { ShippingCode, ShippingCodes } from '../../src/contract/index.ts';
+import type { Company } from './index.ts';
+import { dayFromToday } from './samples.ts';
+
+interface Notice {
+  ASN_NO: string;
+  SUPPLIER: string;
+  ARRIVES: string;
+  PALLETS: number;
+  lines: Omit<ShippingCode, 'data'>[];
+}
+
+const goods = ['Wheat flour, 25 kg', 'Rolled oats, 12 x 500 g', 'Linden tea, 24 x 50 g'];
+const samples: [number: string, supplier: string, lines: number][] = [
+  ['ASN-2041', 'Ellery Mill', 3],
+  ['ASN-2042', 'North Field Honey', 1],
+  ['ASN/27&4', 'Quay Roasters', 2],
+];
+
+export const notices: Notice[] = samples.map(([ASN_NO, SUPPLIER, count], index) => ({
+  ASN_NO,
+  SUPPLIER,
+  ARRIVES: dayFromToday(index + 1),
+  PALLETS: count * 2,
+  lines: goods
+    .slice(0, count)
+    .map((descr, line) => ({ line: String(line + 1), descr, qty: String((line + 1) * 12 * (index + 1)) })),
+}));
+
+/** How often codes were made anew, by notice and line; and the references of the requests that have done so. */
+const versions = new WeakMap<Company, Map<string, number>>();
+const references = new WeakMap<Company, Set<string>>();
+
+export function codesOf(company: Company, asnNo: string): ShippingCodes {
+  const notice = notices.find(({ ASN_NO }) => ASN_NO === asnNo);
+  if (!notice) return { result: 'failure', error: `There is no shipping notice ${asnNo}.` };
+  const made = versions.get(company);
+  const codes = notice.lines.map((line) => {
+    const version = made?.get(`${asnNo} ${line.line}`) ?? 1;
+    return { ...line, data: JSON.stringify({ asn: asnNo, line: line.line, qty: line.qty, version }) };
+  });
+  return { result: 'success', asnNo, codes };
+}
+
+/** Makes new codes for a line, or for all of them. The earlier ones hold no more. */
+export function renewCodes(company: Company, asnNo: string, line: string, reference: string): ShippingCodes {
+  const done = references.get(company) ?? new Set();
+  references.set(company, done);
+  if (done.has(reference)) return codesOf(company, asnNo);
+  done.add(reference);
+  const made = versions.get(company) ?? new Map<string, number>();
+  versions.set(company, made);
+  for (const one of notices.find(({ ASN_NO }) => ASN_NO === asnNo)?.lines ?? []) {
+    const key = `${asnNo} ${one.line}`;
+    if (line === 'ALL' || line === one.line) made.set(key, (made.get(key) ?? 1) + 1);
+  }
+  return codesOf(company, asnNo);
+}

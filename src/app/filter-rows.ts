@@ -1,0 +1,2 @@
+// Expressions load when a page script first filters with one. The start does without them.
+export { filterRows } from '../base/index.ts';

@@ -1,0 +1,95 @@
+import { ChangeDetectionStrategy, Component, computed, effect, input, output, untracked } from '@angular/core';
+import { mdiPlaylistPlus } from '@mdi/js';
+import type {
+  CardRow,
+  CompositeChart,
+  CompositeDefinition,
+  DashboardLink,
+  DashboardRow,
+} from '../../../../contract/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { PictureComponent } from '../../../core/picture.ts';
+import { rowsOf, textIn } from '../../engine/rows.ts';
+import { QVCustomChartPanelComponent } from '../charts/chart-panel.ts';
+import { updateImage } from '../model/composite-utils.ts';
+import { initialsOf } from '../model/titles.ts';
+import { CardFigureComponent } from './card-figure.ts';
+import { templateOf } from './card-templates.ts';
+import { CurrencyFormatPipe } from './currency-format.ts';
+import { LeaderboardComponent } from './leaderboard.ts';
+
+/** One card: a row as its template draws it, or several charts over all rows. */
+@Component({
+  selector: 'qv-custom-card',
+  imports: [
+    CardFigureComponent,
+    CurrencyFormatPipe,
+    IconComponent,
+    LeaderboardComponent,
+    PictureComponent,
+    QVCustomChartPanelComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './card.html',
+  styleUrl: './card.css',
+})
+export class QVCustomCardComponent {
+  readonly card = input<CardRow>({});
+  readonly template = input('default');
+  /** A tap chooses the card. */
+  readonly isSelection = input(false);
+  /** The panel's definition and all its rows, for a card of charts. */
+  readonly chartConfig = input<CompositeDefinition>();
+  readonly cards = input<DashboardRow[]>([]);
+  readonly onSelect = output<CardRow>();
+  readonly onPerformAction = output<DashboardLink>();
+
+  protected readonly addTask = mdiPlaylistPlus;
+  protected readonly look = computed(() => templateOf(this.template()));
+  /** The row with the addresses of its pictures. */
+  protected readonly row = computed(() => updateImage({ ...this.card() }));
+  protected readonly title = computed(() => this.valueOf(this.card().title_column));
+  protected readonly imageInitials = computed(() => initialsOf(this.title()));
+  protected readonly entries = computed(() => rowsOf(this.card().data) as CardRow[]);
+  protected readonly charts = computed((): CompositeChart[] => [this.chartConfig()?.chartConfig ?? []].flat());
+
+  constructor() {
+    let isNew = true;
+    effect(() => {
+      const { selected } = this.card();
+      if (isNew && Number(selected) === 1) untracked(() => this.emitSelection());
+      isNew = false;
+    });
+  }
+
+  /**
+   * Called with an action, it opens the form of a new task where the row asks for it; without one the card is chosen.
+   */
+  protected emitSelection(action?: string): void {
+    const card = this.card();
+    if (action === undefined) {
+      if (this.isSelection()) this.onSelect.emit(card);
+    } else if (card.user_action === 'ADD_TASK')
+      this.onPerformAction.emit({
+        AutoInvoke: '',
+        DisplayMode: '1',
+        FormNo: '1',
+        LineNo: '1',
+        LinkForm: 'LINK',
+        LinkTitle: 'Add task',
+        LinkType: 'A',
+        RecordSpecific: '1',
+        TargetObject: 'user-task',
+        linkId: '',
+        feedData: card,
+      });
+  }
+
+  protected readonly getThemeClass = computed(() => {
+    const { image, alt_image, image_size = '', alt_image_size = '', theme_column } = this.row();
+    const theme = `bg-${this.valueOf(theme_column) || 'default'}`;
+    return [theme, image && image_size, alt_image && alt_image_size].filter(Boolean).join(' ').toLowerCase();
+  });
+
+  protected valueOf = (column?: string): string => (column ? textIn(this.card(), column) : '');
+}

@@ -1,0 +1,82 @@
+import type { CompositeChart, CompositeSeries, DashboardRow } from '../../../../contract/index.ts';
+import { chartColour } from '../../../../media/index.ts';
+import { memberColours } from '../../engine/colours.ts';
+import { readFigure, textIn, valueIn } from '../../engine/rows.ts';
+import type { Colour } from '../../tiles/chart/colour-sets.ts';
+import { getIntValue } from '../model/composite-utils.ts';
+
+/** A chart with its values. */
+export interface ChartData {
+  chartType: string;
+  labels: string[];
+  datasets: CompositeSeries[];
+  /** The row behind each label; none for a chart whose values stand in the metadata. */
+  rows: DashboardRow[];
+}
+
+const isFigure = (row: DashboardRow, column: string): boolean => !Number.isNaN(readFigure(valueIn(row, column)));
+
+/** Charts over rows whose columns have fixed names. */
+const panelCharts: Record<string, { chartType: string; label: string; value: string }> = {
+  POLAR_AREA: { chartType: 'polarArea', label: 'LABEL', value: 'DATA' },
+  CUSTOM_DOUGHNUT_CHART: { chartType: 'doughnut', label: 'DESCR', value: 'CNT' },
+  SERIES_CHART_PANEL: { chartType: 'doughnut', label: 'DESCR', value: 'CNT' },
+};
+
+/** Label and value of a mark come from the same row. Rows without a value are left out. */
+function readSeries(rows: DashboardRow[], label: string, value: string) {
+  const kept = rows.filter((row) => isFigure(row, value));
+  return {
+    rows: kept,
+    labels: kept.map((row) => textIn(row, label)),
+    values: kept.map((row) => getIntValue(valueIn(row, value))),
+  };
+}
+
+/** Fills the series that name a column from the rows; all others keep their own values. */
+export function processDataSets({ datasets = [], labels, label_column = '' }: CompositeChart, all: DashboardRow[]) {
+  const columns = datasets.flatMap(({ column }) => column ?? []);
+  if (!columns.length) return { datasets, labels: labels ?? [], rows: [] };
+  const rows = all.filter((row) => columns.some((column) => isFigure(row, column)));
+  const valueOf = (row: DashboardRow, column: string) =>
+    isFigure(row, column) ? readFigure(valueIn(row, column)) : null;
+  return {
+    datasets: datasets.map((series) =>
+      series.column ? { ...series, data: rows.map((row) => valueOf(row, series.column!)) } : series,
+    ),
+    labels: labels ?? rows.map((row) => textIn(row, label_column)),
+    rows,
+  };
+}
+
+/** The chart that metadata describe over some rows. */
+export function buildChart(config: CompositeChart, rows: DashboardRow[]): ChartData {
+  const { chartType = 'bar', polar_area_json } = config;
+  const kind = Object.hasOwn(panelCharts, chartType) ? panelCharts[chartType] : undefined;
+  if (!kind) return { chartType, ...processDataSets(config, rows) };
+  const { values, ...rest } = readSeries(rows, kind.label, kind.value);
+  const [first, ...others] = polar_area_json?.datasets ?? [];
+  return { chartType: kind.chartType, datasets: [{ ...first, data: values }, ...others], ...rest };
+}
+
+const isRound = ({ chartType }: ChartData) => ['pie', 'doughnut', 'polarArea'].includes(chartType);
+
+/** Names of a chart's colours, with their values where each has one. */
+export interface ChartLegend {
+  labels: string[];
+  colours: string[];
+  values: number[];
+}
+
+/** A member of a column has the same colour in all tiles. */
+export function legendOf(chart: ChartData, column: string, colors: readonly Colour[] = []): ChartLegend {
+  const { datasets, labels } = chart;
+  const names = isRound(chart) ? labels : datasets.map(({ label = '' }) => label);
+  const own = colors.map((colour) => (typeof colour === 'string' ? colour : `rgb(${colour.join()})`));
+  const usual = () => (isRound(chart) ? memberColours(column, names) : names.map((_, index) => chartColour(index)));
+  return {
+    labels: names,
+    colours: own.length ? names.map((_, index) => own[index % own.length]!) : usual(),
+    values: isRound(chart) ? ((datasets[0]?.data ?? []) as number[]) : [],
+  };
+}

@@ -1,0 +1,74 @@
+import type { ChartOptions } from 'chart.js';
+import type { CompositeChartOptions } from '../../../../contract/index.ts';
+
+type Options = Record<string, unknown>;
+
+const isRecord = (value: unknown): value is Options =>
+  value !== null && typeof value === 'object' && !Array.isArray(value);
+const part = (options: Options, name: string): Options => (isRecord(options[name]) ? options[name] : {});
+
+/** Leaves out what is not set, so that the chart's own values hold. */
+const setOnly = (options: Options): Options =>
+  Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
+
+/** `fontColor` and `fontSize` of the older versions. */
+function translateText({ fontColor, fontSize, fontStyle, ...rest }: Options): Options {
+  const font = setOnly({ size: fontSize, weight: fontStyle });
+  return setOnly({ ...rest, color: fontColor ?? rest.color, ...(Object.keys(font).length && { font }) });
+}
+
+/** Limits stood with the labels, and the title was a "scaleLabel". */
+function translateAxis({ gridLines, scaleLabel, ticks, ...rest }: Options): Options {
+  const { beginAtZero, min, max, suggestedMin, suggestedMax, ...labels } = isRecord(ticks) ? ticks : {};
+  const { labelString, ...title } = isRecord(scaleLabel) ? scaleLabel : {};
+  return setOnly({
+    ...rest,
+    ...setOnly({ beginAtZero, min, max, suggestedMin, suggestedMax }),
+    grid: gridLines ?? rest.grid,
+    title: scaleLabel ? translateText({ ...title, text: labelString }) : rest.title,
+    ticks: ticks && translateText(labels),
+  });
+}
+
+function translateScales(scales: Options, scale: unknown): Options {
+  const { xAxes, yAxes, ...rest } = scales;
+  const [x, y] = [xAxes, yAxes].map((axes) => (Array.isArray(axes) ? (axes[0] as unknown) : undefined));
+  const all = Object.entries({ ...rest, ...setOnly({ x, y, r: scale }) });
+  return Object.fromEntries(all.flatMap(([name, axis]) => (isRecord(axis) ? [[name, translateAxis(axis)]] : [])));
+}
+
+/** Angles were radians, and began at the right. */
+const degrees = (angle: unknown, start = 0): number | undefined =>
+  typeof angle !== 'number' ? undefined : Math.abs(angle) > 2 * Math.PI ? angle : (angle * 180) / Math.PI + start;
+
+/** Options of a chart's metadata in the words of the chart library that draws it. */
+export function translateOptions(options: CompositeChartOptions): ChartOptions {
+  const { chartCenterText: _, displayTopBar, displayMultiLineLbl: __, height: ___, ...others } = options;
+  const { legend, tooltips, title, scales, scale, cutoutPercentage, rotation, circumference, ...rest } = others;
+  const plugins = part(rest, 'plugins');
+  const legendOptions = { ...part(plugins, 'legend'), ...(isRecord(legend) ? legend : {}) };
+  return setOnly({
+    // Room for the values beside the longest bar.
+    ...(displayTopBar && { layout: { padding: { right: 48, top: 20 } } }),
+    ...rest,
+    // The element around the chart has its measures.
+    maintainAspectRatio: false,
+    scales: translateScales(isRecord(scales) ? scales : {}, scale),
+    cutout: cutoutPercentage === undefined ? rest.cutout : `${String(cutoutPercentage)}%`,
+    rotation: degrees(rotation, 90),
+    circumference: degrees(circumference),
+    plugins: {
+      ...plugins,
+      // The legend stands beside the chart, where it can be read and copied.
+      legend: { ...legendOptions, display: false },
+      ...(isRecord(tooltips) && { tooltip: translateText(tooltips) }),
+      ...(isRecord(title) && { title: translateText(title) }),
+    },
+  }) as ChartOptions;
+}
+
+/** Whether the metadata want a legend. */
+export function hasLegend({ legend, plugins }: CompositeChartOptions): boolean {
+  const own = isRecord(legend) ? legend : isRecord(plugins) ? part(plugins, 'legend') : {};
+  return own.display !== false && legend !== false;
+}

@@ -1,0 +1,99 @@
+import { Injectable } from '@angular/core';
+import type { Chart, Plugin } from 'chart.js';
+import type { CompositeChartOptions } from '../../../../contract/index.ts';
+import { chartColour, writeCentreText, writeValues } from '../../../../media/index.ts';
+import { formatPieColors, rgba, type Colour, type ColourSet } from '../../tiles/chart/colour-sets.ts';
+
+/** What the drawing hooks read of the element that a chart stands in. */
+export interface ChartElement {
+  options(): CompositeChartOptions;
+  /** Each series with its values. */
+  series(): { data: unknown[] }[];
+}
+
+const write = (value: unknown): string =>
+  typeof value === 'number' ? value.toLocaleString('en-IN') : String(value ?? '');
+
+function addTextInsideDoughnut(this: ChartElement, chart: Chart): void {
+  const text = this.options().chartCenterText;
+  const total = () => (this.series()[0]?.data ?? []).reduce<number>((sum, value) => sum + (Number(value) || 0), 0);
+  writeCentreText(chart, typeof text === 'string' ? text : write(total()));
+}
+
+function addTextAfterBars(this: ChartElement, chart: Chart): void {
+  writeValues(chart, (series, index) => write(this.series()[series]?.data[index]));
+}
+
+/** Letters in a line of a label, more or less: words stay whole. */
+const lineLength = 14;
+function addMultiLineLbl(this: ChartElement, { data }: Chart): void {
+  const lines = new RegExp(`(?=\\S).{1,${lineLength}}(?=\\s|$)|\\S+`, 'g');
+  data.labels = data.labels?.map((label) => {
+    const parts = String(label).match(lines) ?? [''];
+    return parts.length > 1 ? parts : parts[0];
+  });
+}
+
+const linearGradients: Record<string, [light: string, dark: string]> = {
+  blue: ['#00c9ff', '#007bab'],
+  violet: ['#c3b3f7', '#7053cc'],
+  green: ['#00e1af', '#01a27f'],
+  orange: ['#ffac83', '#e47842'],
+  gray: ['#666666', '#333333'],
+  default: ['#666666', '#333333'],
+};
+
+/** Colours and drawing hooks for the charts of boards, by the names that their metadata have for them. */
+@Injectable({ providedIn: 'root' })
+export class QVCustomChartService {
+  /** The hooks run bound to the element of the chart. */
+  getPlugins(type: string, options: CompositeChartOptions, chart: ChartElement): Plugin[] {
+    const plugin: Plugin = { id: 'board-texts' };
+    if (type === 'pie' || type === 'doughnut') {
+      if (options.chartCenterText) plugin.afterDraw = addTextInsideDoughnut.bind(chart);
+    } else if (type === 'bar' || type === 'horizontalBar') {
+      if (options.displayTopBar) plugin.afterDatasetsDraw = addTextAfterBars.bind(chart);
+      if (options.displayMultiLineLbl) plugin.beforeInit = addMultiLineLbl.bind(chart);
+    }
+    return Object.keys(plugin).length > 1 ? [plugin] : [];
+  }
+
+  /** Colours of the data set at a place, of a chart with so many values. */
+  getColors(type: string, index: number, count: number, opacity = 1): ColourSet {
+    if (type === 'pie' || type === 'doughnut') return this.formatPieColors(this.generateColors(count), opacity);
+    if (type === 'polarArea') return this.formatPolarAreaColors(this.generateColors(count), opacity);
+    const colour = this.generateColor(index);
+    if (type === 'line' || type === 'radar') return this.formatLineColor(colour, type === 'radar' ? 0.3 : 0.15);
+    return this.formatBarColor(colour, opacity);
+  }
+
+  readonly formatPieColors = formatPieColors;
+  formatPolarAreaColors = (colours: readonly Colour[], opacity: number): ColourSet =>
+    formatPieColors(colours, opacity * 0.7, 1);
+  formatLineColor = (colour: Colour, opacity: number): ColourSet => ({
+    backgroundColor: rgba(colour, opacity),
+    borderColor: rgba(colour, 1),
+    borderWidth: 2,
+    pointBackgroundColor: rgba(colour, 1),
+    pointBorderColor: '#fff',
+    pointHoverBackgroundColor: '#fff',
+    pointHoverBorderColor: rgba(colour, 1),
+  });
+  formatBarColor = (colour: Colour, opacity: number): ColourSet => ({
+    backgroundColor: rgba(colour, opacity),
+    borderColor: rgba(colour, 1),
+    borderWidth: 0,
+  });
+
+  generateColor = chartColour;
+  generateColors = (count: number): string[] => Array.from({ length: count }, (_, index) => chartColour(index));
+
+  /** A named gradient for a canvas; nothing for another name. */
+  getGradient(context: CanvasRenderingContext2D, name: string): CanvasGradient | undefined {
+    const colours = Object.hasOwn(linearGradients, name) ? linearGradients[name] : undefined;
+    if (!colours) return undefined;
+    const gradient = context.createLinearGradient(200, 0, 0, -200);
+    colours.forEach((colour, offset) => gradient.addColorStop(offset, colour));
+    return gradient;
+  }
+}

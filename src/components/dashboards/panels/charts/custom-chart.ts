@@ -1,0 +1,119 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import type { ScriptableContext } from 'chart.js';
+import { messageOf } from '../../../../base/index.ts';
+import type { CompositeChartOptions, CompositeSeries, DashboardRow } from '../../../../contract/index.ts';
+import { ChartView, type ChartKind, type ChartMark, type ChartSeries } from '../../../../media/index.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import type { Colour } from '../../tiles/chart/colour-sets.ts';
+import { translateOptions } from './chart-options.ts';
+import { QVCustomChartService, type ChartElement } from './custom-chart-service.ts';
+
+const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type);
+
+/** A chart by the suite's metadata, as high as its element. */
+@Component({
+  selector: 'qv-custom-chart',
+  imports: [MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host,
+    .qv-chart-drawing {
+      display: block;
+      height: 100%;
+    }
+    /* What is drawn in here leaves the rest of the board where it is, so that the browser need not measure it again. */
+    .qv-chart-drawing {
+      contain: strict;
+    }
+  `,
+  template: `
+    <qv-message [failure]="failure()" (retry)="draw()" />
+    <div #place class="qv-chart-drawing" [hidden]="failure()"></div>
+  `,
+})
+export class QVCustomChartComponent implements ChartElement {
+  readonly chartType = input.required<string>();
+  /** One series; `datasets` has several. */
+  readonly data = input<number[]>([]);
+  readonly datasets = input<CompositeSeries[]>([]);
+  readonly labels = input<string[]>([]);
+  readonly options = input<CompositeChartOptions, CompositeChartOptions | undefined>(
+    {},
+    { transform: (value) => value ?? {} },
+  );
+  /** Of each slice, or of each series. */
+  readonly colors = input<readonly Colour[]>([]);
+  /** The row that the chart belongs to: screen readers hear its title. */
+  readonly parentData = input<DashboardRow>({});
+  readonly chartTitle = input('');
+  /** Its marks are buttons. */
+  readonly isSelectable = input(false);
+  readonly onSelect = output<ChartMark>();
+
+  protected readonly failure = signal('');
+  private readonly service = inject(QVCustomChartService);
+  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private view: ChartView | undefined;
+
+  readonly series = computed((): ChartSeries[] => {
+    const type = this.chartType();
+    const given = this.datasets().length ? this.datasets() : [{ data: this.data() }];
+    return given.map(({ gradient, ...series }, index) => {
+      const data = series.data ?? [];
+      const set = { ...this.coloursOf(type, index, data.length), ...series, data };
+      const colour = gradient && this.gradientOf(gradient);
+      return (colour ? { ...set, backgroundColor: colour } : set) as ChartSeries;
+    });
+  });
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.view?.dispose());
+    effect(() => void this.draw());
+  }
+
+  private coloursOf(type: string, index: number, count: number) {
+    const colours = this.colors();
+    if (!colours.length) return this.service.getColors(type, index, count);
+    if (isRound(type)) return this.service.formatPieColors(colours, 1, 1);
+    const colour = colours[index % colours.length]!;
+    return type === 'line' || type === 'radar'
+      ? this.service.formatLineColor(colour, 0.2)
+      : this.service.formatBarColor(colour, 1);
+  }
+
+  private gradientOf(name: string) {
+    return ({ chart }: ScriptableContext<'bar'>) => this.service.getGradient(chart.ctx, name);
+  }
+
+  protected async draw(): Promise<void> {
+    const [type, options] = [this.chartType(), this.options()];
+    const drawing = {
+      kind: type as ChartKind,
+      title: this.chartTitle() || String(this.parentData().title ?? ''),
+      labels: this.labels(),
+      series: this.series(),
+      options: translateOptions(options),
+      plugins: this.service.getPlugins(type, options, this),
+      onSelect: this.isSelectable() ? (mark: ChartMark) => this.onSelect.emit(mark) : undefined,
+    };
+    this.view ??= new ChartView(this.place().nativeElement);
+    try {
+      await this.view.draw(drawing);
+      this.failure.set('');
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+  }
+}

@@ -1,0 +1,140 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import {
+  compileExpression,
+  getRandomNumber,
+  messageOf,
+  plainAlert,
+  whileBusy,
+  type Scope,
+} from '../../../base/index.ts';
+import type { CompositeDefinition, DashboardLink, DashboardRow } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { textIn, valueIn } from '../engine/rows.ts';
+import type { CompositeDrillDownEvent, TileData } from '../engine/tile-kind.ts';
+import type { CellAction } from '../tiles/table/table.ts';
+import { QVCustomCardPanelComponent } from './cards/card-panel.ts';
+import { QVCustomChartPanelComponent } from './charts/chart-panel.ts';
+import { QVCustomSeriesChartPanelComponent } from './charts/series-chart-panel.ts';
+import { openBannerLink } from './model/composite-utils.ts';
+import { readRows, shapeRows } from './model/panel-rows.ts';
+import { taskOf } from './model/user-task.ts';
+import { panelKinds, type PanelData } from './panel-kinds.ts';
+import { QVCustomTabPanelComponent } from './tables/tab-panel.ts';
+import { QVCustomTablePanelComponent } from './tables/table-panel.ts';
+import { UserTaskService } from './user-task-service.ts';
+
+interface Content extends PanelData {
+  /** The record that the panels take their titles from: the row that was tapped, or else the first one. */
+  parentData: DashboardRow;
+  isDataAvailable: boolean;
+  failure?: string;
+}
+
+/** One panel of a board, or several of one kind. */
+@Component({
+  selector: 'dashboard-composite',
+  imports: [
+    MessageComponent,
+    QVCustomCardPanelComponent,
+    QVCustomChartPanelComponent,
+    QVCustomSeriesChartPanelComponent,
+    QVCustomTablePanelComponent,
+    QVCustomTabPanelComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  host: {
+    '[class]': 'compositeConfig().compositeCss',
+    '[style.width]': 'compositeConfig().compositeWidth',
+    // Text at twice its size needs more.
+    '[style.min-height]': 'compositeConfig().compositeHeight',
+  },
+  templateUrl: './composite.html',
+  styleUrl: './composite.css',
+})
+export class DashboardCompositeComponent {
+  readonly reportData = input.required<Pick<TileData, 'id' | 'data'>>();
+  readonly compositeConfig = input.required<CompositeDefinition>();
+  /** The tap that has opened the board in the place of another one. */
+  readonly drillDownCompositeInfo = input<CompositeDrillDownEvent>();
+  /** Panels whose selected card has led on already: when the user comes back, it doesn't again. */
+  readonly opened = input(new Map<string, unknown>());
+  readonly onDrillDown = output<CompositeDrillDownEvent>();
+  readonly onPerformAction = output<DashboardLink>();
+
+  private readonly tasks = inject(UserTaskService);
+
+  protected readonly content = computed((): Content => {
+    const config = this.compositeConfig();
+    try {
+      const kind = Object.hasOwn(panelKinds, config.component_type) ? panelKinds[config.component_type] : undefined;
+      if (!kind) throw new Error('This part of the board needs a newer version of the app.');
+      const rows = shapeRows(readRows(this.reportData().data), config);
+      const parentData = { ...rows[0], ...this.drillDownCompositeInfo()?.rowData };
+      return { ...kind(rows, config), parentData, isDataAvailable: rows.length > 0 };
+    } catch (error) {
+      return { parentData: {}, isDataAvailable: false, failure: messageOf(error) };
+    }
+  });
+
+  /** Follows the links of a row. */
+  protected _onDrillDown(row: DashboardRow): void {
+    const key = `selected ${this.reportData().id} ${this.compositeConfig().id}`;
+    if (Number(row.selected) === 1) {
+      // A card that chooses itself is marked as an ordinary one, so that it can be tapped.
+      row.selected = 0;
+      if (this.opened().has(key)) return;
+      this.opened().set(key, true);
+    }
+    const links = String(row.link_metadata || row.LINK_METADATA || '').split(',');
+    try {
+      for (const link of links) if (link.trim()) this.__onDrillDown(link.trim(), row, textIn(row, 'link_condition'));
+    } catch (error) {
+      plainAlert(`This cannot be opened: ${messageOf(error)}`);
+    }
+  }
+
+  /** Conditions of rows that were read, by their texts. */
+  private readonly conditions = new Map<string, (scope: Scope) => boolean>();
+  private holds(condition: string, scope: Scope): boolean {
+    let evaluate = this.conditions.get(condition);
+    if (!evaluate) this.conditions.set(condition, (evaluate = compileExpression(condition)));
+    return evaluate(scope);
+  }
+
+  private __onDrillDown(link: string, rowData: DashboardRow, condition: string): void {
+    if (this.compositeConfig().component_type === 'BANNER_CARD') return openBannerLink(link);
+    if (link.startsWith('_composite')) {
+      const filtercolumn = textIn(rowData, 'filter_column');
+      return this.onDrillDown.emit({ isDrillDownFromComposite: true, filtercolumn, compositeId: link, rowData });
+    }
+    if (condition && !this.holds(condition, { rowData, link })) return;
+    const column = textIn(rowData, 'drillFrom');
+    const value = valueIn(rowData, column);
+    this.onDrillDown.emit({ isDrillDownFromComposite: false, column, value, linkMetadata: link, rowData });
+  }
+
+  /** The buttons of a table create tasks, its links lead on. */
+  protected performCustomCellAction({ row, column }: CellAction): void {
+    if (column.cell === 'action') void this.saveTask(row);
+    else this._onDrillDown(row);
+  }
+
+  /** References of tasks that the server has not accepted yet. */
+  private readonly references = new Map<DashboardRow, string>();
+  private readonly saving = new Set<DashboardRow>();
+
+  protected async saveTask(row: DashboardRow): Promise<void> {
+    if (this.saving.has(row)) return;
+    const reference = this.references.get(row) ?? String(getRandomNumber());
+    this.references.set(row, reference);
+    this.saving.add(row);
+    try {
+      await whileBusy(() => this.tasks.saveUserTask(taskOf(row), reference));
+      this.references.delete(row);
+      plainAlert(`Task created/changed for ${textIn(row, 'EMP_NAME')}`);
+    } catch (error) {
+      plainAlert(messageOf(error));
+    }
+    this.saving.delete(row);
+  }
+}

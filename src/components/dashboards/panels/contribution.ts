@@ -1,0 +1,12 @@
+import { defineTile, type TileTable } from '../engine/tile-kind.ts';
+
+export const tiles: TileTable = {
+  'dashboard-composite': defineTile({
+    load: () => import('./board.ts').then(({ BoardComponent }) => BoardComponent),
+    inputs: (tile, host) => ({ reportData: tile, opened: host.keptReports }),
+    outputs: {
+      onDrillDown: (host, event) => host.openCompositeDrillDown(event),
+      onPerformAction: (host, link) => host.performAction(link),
+    },
+  }),
+};

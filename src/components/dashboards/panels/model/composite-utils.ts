@@ -1,0 +1,242 @@
+import { compileAssignment, compileExpression, messageOf, writeLog, type Scope } from '../../../../base/index.ts';
+import type { Aggregation, CardRow, DashboardRow, DataFormat } from '../../../../contract/index.ts';
+import { page, userName } from '../../../core/page.ts';
+import { getSVGImage } from '../../engine/pictures.ts';
+import { columnIn, readFigure, textIn, valueIn } from '../../engine/rows.ts';
+
+/** Rows that belong together. Aggregates of the group are written into its first row. */
+export type Group = DashboardRow[];
+type RowOrGroup = DashboardRow | Group;
+
+/** Names of a list of columns, each once: "AMT, QTY,". */
+const columnsOf = (list = ''): string[] => [
+  ...new Set(
+    list
+      .split(',')
+      .map((name) => name.trim())
+      .filter(Boolean),
+  ),
+];
+
+/** The whole number that totals and means are made of; 0 for a value that is no figure. */
+export const getIntValue = (value: unknown): number => Math.round(readFigure(value)) || 0;
+
+/** A copy of plain data. What cannot be written as JSON comes back itself. */
+export function DEEP_CLONE<Value>(value: Value): Value {
+  try {
+    return JSON.parse(JSON.stringify(value)) as Value;
+  } catch {
+    return value;
+  }
+}
+
+/** Groups the rows that agree in the columns, in the order in which they first appear. */
+export function GROUP_BY_KEYS(rows: DashboardRow[], groupBy: string): Group[] {
+  const columns = columnsOf(groupBy);
+  const groups = new Map<string, Group>();
+  for (const row of rows) {
+    const key = columns.map((column) => textIn(row, column)).join('\0');
+    const group = groups.get(key);
+    if (group) group.push(row);
+    else groups.set(key, [row]);
+  }
+  return [...groups.values()];
+}
+
+/** Writes a value for each column into the first row of a group. All are computed before the first is written. */
+function aggregate(group: Group, keys: string, valueOf: (group: Group, column: string) => unknown): DashboardRow {
+  const first = group[0] ?? {};
+  const values = columnsOf(keys).map((column) => [columnIn(first, column), valueOf(group, column)]);
+  return Object.assign(first, Object.fromEntries(values));
+}
+
+const totalOf = (rows: DashboardRow[], column: string): number =>
+  rows.reduce((total, row) => total + getIntValue(valueIn(row, column)), 0);
+const meanOf = (rows: DashboardRow[], column: string): number =>
+  rows.length ? getIntValue(totalOf(rows, column) / rows.length) : 0;
+
+interface Aggregate {
+  (elements: RowOrGroup[], keys: string, returnRows: true): RowOrGroup[];
+  /** A row for each group. */
+  (groups: Group[], keys: string): DashboardRow[];
+  /** Of plain rows the first column counts. */
+  (rows: DashboardRow[], keys: string): number;
+}
+const aggregateBy = (valueOf: (rows: DashboardRow[], column: string) => number) =>
+  ((elements: RowOrGroup[], keys: string, returnRows = false) => {
+    const groups = elements.filter((element): element is Group => Array.isArray(element));
+    const summaries = groups.map((group) => ({ ...aggregate(group, keys, valueOf) }));
+    if (returnRows) return elements;
+    if (groups.length) return summaries;
+    const [column] = columnsOf(keys);
+    return column ? valueOf(elements as DashboardRow[], column) : 0;
+  }) as Aggregate;
+
+export const SUM = aggregateBy(totalOf);
+export const AVERAGE = aggregateBy(meanOf);
+
+/** Takes the least or greatest figure of each group as it stands; 0 where a group has none. */
+export function MINMAX(groups: RowOrGroup[], keys: string, mode: 'MIN' | 'MAX'): RowOrGroup[] {
+  const sign = mode === 'MAX' ? 1 : -1;
+  for (const group of groups)
+    if (Array.isArray(group))
+      aggregate(group, keys, (rows, column) => {
+        const values = rows.map((row) => valueIn(row, column)).filter((value) => !Number.isNaN(readFigure(value)));
+        return values.length
+          ? values.reduce((best, value) => (sign * (readFigure(value) - readFigure(best)) > 0 ? value : best))
+          : 0;
+      });
+  return groups;
+}
+
+export function COUNT(groups: RowOrGroup[], keys: string): RowOrGroup[] {
+  for (const group of groups) if (Array.isArray(group)) aggregate(group, keys, ({ length }) => length);
+  return groups;
+}
+
+const aggregations: [keyof Aggregation, (groups: Group[], keys: string) => unknown][] = [
+  ['SUM', (groups, keys) => SUM(groups, keys, true)],
+  ['AVG', (groups, keys) => AVERAGE(groups, keys, true)],
+  ['MIN', (groups, keys) => MINMAX(groups, keys, 'MIN')],
+  ['MAX', (groups, keys) => MINMAX(groups, keys, 'MAX')],
+  ['COUNT', COUNT],
+];
+
+/** One row for each group. Aggregations read the rows as they came; of two for one column the later one counts. */
+export function APPLY_AGGREGATION(rows: DashboardRow[], groupBy: string, request: Aggregation): DashboardRow[] {
+  const groups = GROUP_BY_KEYS(rows, groupBy);
+  const results = groups.map(([first]) => DEEP_CLONE(first!));
+  for (const [name, apply] of aggregations) {
+    const keys = request[name];
+    if (!keys) continue;
+    const copies = groups.map(([first, ...others]) => [{ ...first }, ...others]);
+    apply(copies, keys);
+    results.forEach((result, index) => {
+      for (const key of columnsOf(keys)) result[columnIn(result, key)] = valueIn(copies[index]![0]!, key);
+    });
+  }
+  return results.length ? results : rows;
+}
+
+/** The whole number that a value begins with: 1200 for "1,200", 12 for "12 pieces". */
+function leadingNumber(value: unknown): number {
+  const figure = readFigure(value);
+  return Number.isNaN(figure) ? parseInt(String(value ?? ''), 10) : Math.trunc(figure);
+}
+
+const collator = new Intl.Collator('en', { numeric: true });
+
+/**
+ * Sorts a copy. Numbers go down unless the order is "ASC"; dates, which are written as numbers, and texts go up. Rows
+ * without a number are the last.
+ */
+export function SORT_BY(rows: DashboardRow[], column: string, type = '', order = ''): DashboardRow[] {
+  if (type !== 'number' && type !== 'date')
+    return rows.toSorted((one, other) => collator.compare(textIn(one, column), textIn(other, column)));
+  const sign = type === 'date' || order === 'ASC' ? 1 : -1;
+  const placeOf = (row: DashboardRow) => {
+    const number = leadingNumber(valueIn(row, column));
+    return Number.isNaN(number) ? Infinity : sign * number;
+  };
+  return rows
+    .map((row) => ({ row, place: placeOf(row) }))
+    .sort((one, other) => (one.place === other.place ? 0 : one.place - other.place))
+    .map(({ row }) => row);
+}
+
+/**
+ * The signed-in user's place among others, by score: "2:3" gives the two rows above the user's own and the three
+ * below. Beyond the ends of the list stand empty rows, so that a leaderboard keeps its height. Equal scores share a
+ * rank, unless the ranks are sequential.
+ */
+export function RANK(
+  rows: DashboardRow[],
+  scoreColumn: string,
+  userColumn: string,
+  window = '',
+  isSequential = false,
+): DashboardRow[] {
+  const [before, after] = window.includes(':')
+    ? window.split(':').map((count) => parseInt(count, 10) || 0)
+    : [0, rows.length];
+  const ranked = SORT_BY(rows, scoreColumn, 'number', 'DESC');
+  let [rank, last] = [0, ''];
+  ranked.forEach((row, index) => {
+    const score = textIn(row, scoreColumn);
+    if (isSequential || !index || score !== last) rank = index + 1;
+    last = score;
+    row.rank = rank;
+  });
+  const user = userName();
+  const place = ranked.findIndex((row) => textIn(row, userColumn).trim() === user);
+  const result: DashboardRow[] = [];
+  for (let at = place - before!; at <= place + after!; at++) {
+    const row = ranked[at];
+    result.push(row ? Object.assign(row, { image: at === place ? `USER:${user}` : 'USER_STATIC' }) : {});
+  }
+  return result;
+}
+
+const userMark = 'USER:';
+
+function findImage(row: CardRow): string | undefined {
+  const { image, image_column: column = '', thumb_obj: object } = row;
+  if (!image && column) {
+    if (column.includes(userMark)) return page.getUserImage(textIn(row, column.replace(userMark, '')));
+    return object ? page.getResourceImage(object, textIn(row, column)) : textIn(row, column);
+  }
+  if (image === 'USER_STATIC') return getSVGImage('avatar.svg');
+  return image?.includes(userMark) ? page.getUserImage(image.replace(userMark, '')) : image;
+}
+
+/** Turns what a row says of its pictures into their addresses. */
+export function updateImage<Row extends CardRow>(row: Row): Row {
+  const image = findImage(row);
+  if (image !== undefined) row.image = image;
+  if (row.alt_image_column) row.alt_image = getSVGImage(textIn(row, row.alt_image_column));
+  return row;
+}
+
+type Rule = [holds: (scope: Scope) => boolean, steps: ((scope: Scope) => void)[]];
+/** Rules that were read. Metadata keep their lists as long as their dashboard is open. */
+const compiled = new WeakMap<readonly DataFormat[], Rule[]>();
+function rulesOf(formats: readonly DataFormat[]): Rule[] {
+  let rules = compiled.get(formats);
+  if (!rules) {
+    rules = formats
+      .filter((format) => format?.formatCondition)
+      .map(({ formatCondition, formatExpressions = [] }) => [
+        compileExpression(formatCondition),
+        formatExpressions.map(compileAssignment),
+      ]);
+    compiled.set(formats, rules);
+  }
+  return rules;
+}
+
+/** Changes data, a row or all of them, by the rules of a component. */
+export function formatData<Data>(data: Data, component_config: { dataFormats?: DataFormat[] }): Data {
+  const scope = { data, component_config };
+  for (const [holds, steps] of rulesOf(component_config.dataFormats ?? []))
+    if (holds(scope)) for (const run of steps) run(scope);
+  return data;
+}
+
+/** Puts a value of web storage into a card. Its column of that name stands in for one that is not there. */
+export function updateStorageValue(card: CardRow | undefined): void {
+  if (!card) return;
+  try {
+    const { _STORAGE_KEY: key = '', _OBJECT_KEY: column } = card;
+    const stored = localStorage.getItem(key);
+    const value = stored === null || stored === 'null' ? card[key] : stored;
+    if (column && typeof value === 'string') card[column] = value.padEnd(10);
+  } catch (error) {
+    writeLog(`updateStorageValue :: exception ${messageOf(error)}`);
+  }
+}
+
+/** Follows a banner: an address opens in the browser, and an object's name its list. */
+export function openBannerLink(link: string): void {
+  if (/^https?:\/\//i.test(link)) window.open(link, '_blank', 'noopener');
+  else void page.openList(link);
+}

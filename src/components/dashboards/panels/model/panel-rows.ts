@@ -1,0 +1,48 @@
+import type { Aggregation, CardRow, DashboardRow, RowShape, SourceAnswer } from '../../../../contract/index.ts';
+import { rowsOf } from '../../engine/rows.ts';
+import { APPLY_AGGREGATION, DEEP_CLONE, formatData, RANK, SORT_BY, updateStorageValue } from './composite-utils.ts';
+
+/** Rows of a tile, with those that its panels have made of them: many panels want the same groups. */
+export interface SharedRows {
+  rows: DashboardRow[];
+  groups: Map<string, DashboardRow[]>;
+}
+const shared = new WeakMap<SourceAnswer, SharedRows>();
+
+/** Reads the data of a tile: a list, or the JSON text of one. */
+export function readRows(answer: SourceAnswer): SharedRows {
+  let known = shared.get(answer);
+  if (!known) shared.set(answer, (known = { rows: parseRows(answer), groups: new Map() }));
+  return known;
+}
+function parseRows(answer: SourceAnswer): DashboardRow[] {
+  if (typeof answer.data !== 'string') return rowsOf(answer);
+  try {
+    return rowsOf(JSON.parse(answer.data));
+  } catch {
+    throw new Error('The answer of the server cannot be read. Please try again.');
+  }
+}
+
+function groupRows({ rows, groups }: SharedRows, groupBy: string, aggregation: Aggregation): DashboardRow[] {
+  const key = JSON.stringify([groupBy, aggregation]);
+  let known = groups.get(key);
+  if (!known) groups.set(key, (known = APPLY_AGGREGATION(rows, groupBy, aggregation)));
+  return known;
+}
+
+/** Rows of a panel as its definition wants them. Those of the tile stay as they are. */
+export function shapeRows(all: SharedRows, shape: RowShape): CardRow[] {
+  const { group_by, aggregation = {}, row: usual = {}, sort_by, rank } = shape;
+  const own = DEEP_CLONE(group_by ? groupRows(all, group_by, aggregation) : all.rows);
+  let shaped: CardRow[] = own.map((row) => ({ ...usual, ...row }));
+  if (sort_by) shaped = SORT_BY(shaped, sort_by.column, sort_by.type, sort_by.order);
+  if (rank) shaped = RANK(shaped, rank.score_column, rank.user_column, rank.window, rank.sequential);
+  for (const row of shaped) {
+    // Empty rows keep the places of a leaderboard.
+    if (!Object.keys(row).length) continue;
+    formatData(row, shape);
+    if (row._STORAGE_KEY) updateStorageValue(row);
+  }
+  return shaped;
+}

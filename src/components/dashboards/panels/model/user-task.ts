@@ -1,0 +1,16 @@
+import type { DashboardRow, UserTask } from '../../../../contract/index.ts';
+import { textIn } from '../../engine/rows.ts';
+
+/** A task for the person of a row, about the record that the row stands for. */
+export function taskOf(row: DashboardRow): UserTask {
+  const record = textIn(row, 'TRAN_ID');
+  return {
+    USER_ID__ASSIGNED: textIn(row, 'EMP_CODE'),
+    USER_ID__REPORT_TO: textIn(row, 'REPORT_TO'),
+    TASK_DESCR: textIn(row, 'ACTION'),
+    CURR_STATUS: 'P',
+    TASK_TYPE: 'P',
+    REF_SER: 'SELL-P',
+    REF_ID: record && `${record}~${textIn(row, 'LINE_NO')}`,
+  };
+}

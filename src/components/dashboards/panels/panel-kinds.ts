@@ -1,0 +1,62 @@
+import type {
+  CardRow,
+  CompositeChart,
+  CompositeDefinition,
+  CompositeType,
+  DashboardRow,
+} from '../../../contract/index.ts';
+import { memberColours } from '../engine/colours.ts';
+import { textIn } from '../engine/rows.ts';
+import { GROUP_BY_KEYS, SUM } from './model/composite-utils.ts';
+
+/** What a board's panel draws. Members that are not set draw nothing. */
+export interface PanelData {
+  /** Groups of cards, one card panel each. */
+  compObjects?: { title: string; cards: CardRow[] }[];
+  tableObjects?: DashboardRow[];
+  chartData?: DashboardRow[];
+  chartConfig?: CompositeChart;
+  /** One series chart panel each. */
+  chart_component_data?: CardRow[];
+  /** Colours of the columns that these draw. */
+  bgColorArr?: string[];
+  tabData?: DashboardRow[];
+  /** Stands over panels that have no title bar. */
+  heading?: string;
+}
+
+type BuildPanel = (rows: CardRow[], config: CompositeDefinition) => PanelData;
+
+const firstChart = ({ chartConfig = {} }: CompositeDefinition): CompositeChart => [chartConfig].flat()[0] ?? {};
+
+function buildCards(rows: CardRow[], { title = '', card_group }: CompositeDefinition): PanelData {
+  if (!card_group) return { compObjects: [{ title, cards: rows }] };
+  const groups = GROUP_BY_KEYS(rows, card_group);
+  return { compObjects: groups.map((cards) => ({ title: textIn(cards[0]!, card_group), cards })) };
+}
+
+/** Amounts by their names, with the total and the month in the middle. */
+function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): PanelData {
+  const month = textIn(chartData[0] ?? {}, 'EXP_DATE');
+  const chartCenterText = `${SUM(chartData, 'AMOUNT').toLocaleString('en-IN')}\n${month}`.trim();
+  const { options, ...rest } = firstChart(config);
+  const series = { chartType: 'doughnut', label_column: 'DESCR', datasets: [{ column: 'AMOUNT' }] };
+  const chartConfig = { ...series, ...rest, options: { chartCenterText, ...options } };
+  return { chartData, chartConfig, heading: config.title };
+}
+
+/** How each kind of panel gets its data. */
+export const panelKinds: Record<CompositeType, BuildPanel> = {
+  CARD: buildCards,
+  BANNER_CARD: buildCards,
+  CHART_CARD: (cards, { title = '' }) => ({ compObjects: [{ title, cards }] }),
+  LEADERBOARD: (data, { title = '', row }) => ({ compObjects: [{ title, cards: [{ ...row, data }] }] }),
+  CHART: (chartData, config) => ({ chartData, chartConfig: firstChart(config), heading: config.title }),
+  PIE: buildPieChartData,
+  SERIES_CHART_PANEL(rows, config) {
+    const columns = firstChart(config).datasets?.map(({ column = '' }) => column) ?? [];
+    return { chart_component_data: rows, bgColorArr: memberColours('', columns), heading: config.title };
+  },
+  TABLE: (tableObjects, { title }) => ({ tableObjects, heading: title }),
+  TAB: (tabData, { title }) => ({ tabData, heading: title }),
+};

@@ -1,0 +1,26 @@
+import { Injectable } from '@angular/core';
+import type { DashboardRow } from '../../../../contract/index.ts';
+import { writeSpreadsheet } from '../../../../media/index.ts';
+import { page } from '../../../core/page.ts';
+
+const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet;charset=UTF-8';
+
+const cellOf = (value: unknown): string | number | boolean | null => {
+  if (value === null || value === undefined) return null;
+  return typeof value === 'number' || typeof value === 'boolean' ? value : String(value);
+};
+
+/** Hands rows to the user as a spreadsheet with one sheet, "data". */
+@Injectable({ providedIn: 'root' })
+export class ExcelExportService {
+  /** The members of the rows are its columns. The file gets the name with ".xlsx" behind it. */
+  async exportAsExcelFile(rows: DashboardRow[], fileName: string): Promise<void> {
+    const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))];
+    const cells = rows.map((row) => columns.map((column) => cellOf(row[column])));
+    await this.saveAsExcelFile(await writeSpreadsheet([{ name: 'data', columns, rows: cells }]), fileName);
+  }
+
+  saveAsExcelFile(data: BlobPart, fileName: string): Promise<void> {
+    return page.exportToFile({ data, filename: `${fileName}.xlsx`, type });
+  }
+}

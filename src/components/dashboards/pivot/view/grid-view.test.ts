@@ -1,0 +1,69 @@
+import { show } from '../../../core/for-tests.ts';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { createGrid, DataTable, selectRows } from '../model/index.ts';
+import { readReport } from '../model/report.ts';
+import { GridViewComponent } from './grid-view.ts';
+
+const rows = Array.from({ length: 30_000 }, (_, index) => ({
+  ITEM: `Item ${index % 3000}`,
+  MONTH: `${String((index % 12) + 1).padStart(2, '0')}/2026`,
+  AMOUNT: index,
+}));
+
+async function showGrid(settings: object = {}): Promise<HTMLElement> {
+  const table = new DataTable(rows, 'dd/MM/yyyy');
+  const report = {
+    options: { grid: { type: 'compact' } },
+    rows: [{ uniqueName: 'ITEM' }, { uniqueName: 'MONTH' }],
+    columns: [{ uniqueName: 'MONTH' }],
+    measures: [{ uniqueName: 'AMOUNT' }],
+  };
+  const grid = createGrid(table, readReport(report), selectRows(table, []));
+  const element = await show(GridViewComponent, { grid, label: 'Sales', ...settings });
+  await expect.poll(() => names().length).toBeGreaterThan(5);
+  return element.querySelector<HTMLElement>('[role=grid]')!;
+}
+const cells = (role: string) => [...document.querySelectorAll<HTMLElement>(`[role=${role}]`)];
+const names = () => cells('rowheader').map((cell) => cell.textContent!.trim());
+const boxOf = (name: string) =>
+  cells('rowheader')
+    .find((cell) => cell.textContent!.trim() === name)!
+    .getBoundingClientRect();
+
+test('only cells in sight are drawn; the last row stands above the totals, and the names stay in view', async () => {
+  const grid = await showGrid();
+  expect(cells('gridcell').length).toBeLessThan(300);
+  grid.scrollTo(1e6, 1e7);
+  await expect.poll(names).toContain('Item 2999');
+  expect(boxOf('Item 2999').bottom).toBeLessThanOrEqual(boxOf('Grand Total').top + 1);
+  expect(boxOf('Item 2999').left).toBeLessThan(10);
+  expect(cells('columnheader').at(-1)!.textContent!.trim()).toBe('Grand Total');
+  expect(cells('gridcell').length).toBeLessThan(300);
+});
+
+test('keys move a mark that screen readers follow, and Enter opens a group', async () => {
+  const viewChange = vi.fn();
+  const grid = await showGrid({ viewChange });
+  const marked = () => document.getElementById(grid.getAttribute('aria-activedescendant')!)?.textContent?.trim();
+  grid.focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+  await expect.poll(marked).toBe('Item 1');
+  await userEvent.keyboard('{Enter}');
+  expect(viewChange.mock.calls[0]![0].expands.except).toEqual([['ITEM', 'Item 1']]);
+  await userEvent.keyboard('{Control>}{End}{/Control}{ArrowUp}');
+  await expect.poll(marked).toMatch(/^[\d,]+$/);
+  expect(names()).toContain('Item 2999');
+  await userEvent.keyboard('{Control>}{Home}{/Control}{ArrowUp}{ArrowRight}');
+  await expect.poll(marked).toBe('01/2026');
+});
+
+test('the second tap on a figure asks for its records', async () => {
+  const openRecords = vi.fn();
+  await showGrid({ openRecords });
+  const figure = page.getByRole('gridcell').nth(1);
+  await figure.click();
+  expect(openRecords).not.toHaveBeenCalled();
+  await figure.click();
+  expect(openRecords).toHaveBeenCalledExactlyOnceWith({ row: 0, column: 1 });
+});

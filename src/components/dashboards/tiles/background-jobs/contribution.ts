@@ -1,0 +1,10 @@
+import { defineTile, type TileTable } from '../../engine/tile-kind.ts';
+
+export const tiles: TileTable = {
+  'background-job-status': defineTile({
+    load: () => import('./job-status.ts').then(({ BackgroundJobStatusComponent }) => BackgroundJobStatusComponent),
+    inputs: (tile) => ({ dashboardData: tile }),
+    outputs: { refresh: (host) => host.reload() },
+    isDrawnEmpty: () => true,
+  }),
+};

@@ -1,0 +1,125 @@
+import { ChangeDetectionStrategy, Component, effect, inject, input, signal, untracked } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { messageOf } from '../../../../base/index.ts';
+import type { BackgroundJobResult } from '../../../../contract/index.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import { BackgroundjobService } from './job-service.ts';
+
+/** How a cell is drawn, by the words that the server has written into it. */
+export const formOf = (text: string): 'error' | 'success' | 'plain' =>
+  /ERROR|Exception|EXCEPTION/.test(text) ? 'error' : text.includes('SUCCESS') ? 'success' : 'plain';
+
+/** What became of the records of a job. */
+@Component({
+  selector: 'background-job-detail',
+  imports: [MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      padding: 0 var(--space-3) var(--space-3);
+    }
+    table {
+      width: 100%;
+      border-collapse: collapse;
+    }
+    th,
+    td {
+      padding: var(--space-2) 4px;
+      border-bottom: 1px solid var(--line);
+      text-align: start;
+      overflow-wrap: anywhere;
+    }
+    .detailtr {
+      height: 25px;
+    }
+    .qv-job-error {
+      color: var(--danger);
+    }
+    .qv-job-success {
+      color: var(--good);
+    }
+    .qv-job-file {
+      padding-top: var(--space-3);
+      border: 0;
+      text-align: end;
+    }
+  `,
+  template: `
+    <qv-message
+      [loading]="isLoading()"
+      [failure]="errorMsg()"
+      [empty]="isContext() && !context().rows?.length ? 'No records yet' : ''"
+      (retry)="load(jobId())"
+    />
+    @if (context().rows?.length || batchId()) {
+      <table>
+        <tr>
+          @for (heading of context().cols; track $index) {
+            <th>{{ heading }}</th>
+          }
+        </tr>
+        @for (row of context().rows; track $index) {
+          <tr class="detailtr">
+            @for (text of row; track $index) {
+              <td [class]="'tdClass qv-job-' + formOf(text) + ' ' + (context().colStyle?.[$index] ?? '')">
+                {{ text }}
+              </td>
+            }
+          </tr>
+        }
+        @if (batchId() && isContext()) {
+          <tr>
+            <td class="qv-job-file" [attr.colspan]="context().cols?.length">
+              <button id="download" type="button" class="qv-main-button" [disabled]="isFetching()" (click)="download()">
+                Download File
+              </button>
+              <qv-message [failure]="fileFault()" />
+            </td>
+          </tr>
+        }
+      </table>
+    }
+  `,
+})
+export class BackgroundJobDetailComponent {
+  readonly jobId = input.required<string>();
+  /** Batch whose file can be fetched. */
+  readonly batchId = input('');
+  protected readonly context = signal<Partial<BackgroundJobResult>>({});
+  protected readonly isContext = signal(false);
+  protected readonly isLoading = signal(true);
+  protected readonly errorMsg = signal('');
+  protected readonly isFetching = signal(false);
+  protected readonly fileFault = signal('');
+  protected readonly formOf = formOf;
+  private readonly service = inject(BackgroundjobService);
+
+  constructor() {
+    effect(() => {
+      const jobId = this.jobId();
+      untracked(() => void this.load(jobId));
+    });
+  }
+
+  protected async load(jobId: string): Promise<void> {
+    this.isLoading.set(true);
+    this.errorMsg.set('');
+    try {
+      const result = await firstValueFrom(this.service.getBackgroundjobStatus(jobId));
+      if (!result.cols) throw new Error('The server no longer knows this job.');
+      this.context.set(result);
+      this.isContext.set(true);
+    } catch (error) {
+      this.errorMsg.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  protected async download(): Promise<void> {
+    this.isFetching.set(true);
+    this.fileFault.set('');
+    await this.service.getDownloadStatus(this.batchId()).catch((error) => this.fileFault.set(messageOf(error)));
+    this.isFetching.set(false);
+  }
+}

@@ -1,0 +1,38 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { mdiArrowLeft } from '@mdi/js';
+import type { PageInfo } from '../../../../contract/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { MarkupDirective } from '../../../core/markup.ts';
+import { ContentSandbox } from '../sandbox.ts';
+import { PageGridComponent } from './page-grid.ts';
+
+/** Selects the pages that belong to one transaction. Each change is in the association at once; Done there saves it. */
+@Component({
+  selector: 'qv-page-manager',
+  imports: [IconComponent, MarkupDirective, PageGridComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './association.css',
+  template: `
+    <header class="qv-assoc-head">
+      <button type="button" class="qv-icon-button" aria-label="Back" (click)="sandbox.goBack()">
+        <qv-icon [path]="back" />
+      </button>
+      <div class="qv-assoc-face" [qvMarkup]="sandbox.selectedTemplate"></div>
+    </header>
+    <qv-page-grid [content]="content" [pageInfo]="pageInfo()" (pageInfoChange)="change($event)" />
+  `,
+})
+export class ManagerComponent {
+  protected readonly sandbox = inject(ContentSandbox);
+  protected readonly content = this.sandbox.getSelectedContent()!;
+  protected readonly back = mdiArrowLeft;
+  protected readonly pageInfo = signal<PageInfo>({
+    selectedPages: this.sandbox.pageSelectionDetails?.selectedPagesSeq ?? '',
+    importantPages: this.sandbox.pageSelectionDetails?.importantPagesSeq ?? '',
+  });
+
+  protected change(info: PageInfo): void {
+    this.pageInfo.set(info);
+    this.sandbox.setPages(info);
+  }
+}

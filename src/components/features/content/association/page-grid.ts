@@ -1,0 +1,174 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  model,
+  signal,
+} from '@angular/core';
+import { MatSlideToggleModule } from '@angular/material/slide-toggle';
+import { mdiStar } from '@mdi/js';
+import { messageOf, writeLog } from '../../../../base/index.ts';
+import {
+  documentServlet,
+  fileTypeOfContent,
+  readPages,
+  writePages,
+  type ContentRecord,
+  type PageInfo,
+} from '../../../../contract/index.ts';
+import { openPagePictures, type PagePictures } from '../../../../media/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import { page } from '../../../core/page.ts';
+
+/** Width of a page's picture, in dots. */
+const pictureWidth = 240;
+
+/** Pages of a document, to be selected and marked as important. An archive has files in their place. */
+@Component({
+  selector: 'qv-page-grid',
+  imports: [IconComponent, MatSlideToggleModule, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './page-grid.css',
+  template: `
+    <mat-slide-toggle
+      labelPosition="before"
+      [checked]="selected().length === totalPages()"
+      [disabled]="!totalPages()"
+      (change)="onSelectAllChange($event)"
+    >
+      Select All
+    </mat-slide-toggle>
+    <span role="status">{{ selected().length }} of {{ totalPages() }} selected</span>
+    <qv-message [failure]="fault()" />
+    <div class="qv-pages">
+      @for (identity of pages(); track identity) {
+        <div class="qv-page" [class.selected]="selected().includes(identity)">
+          <button
+            type="button"
+            class="qv-page-face"
+            [attr.data-page]="identity"
+            [attr.aria-pressed]="selected().includes(identity)"
+            (click)="toggle(identity)"
+          >
+            <span class="qv-page-picture" aria-hidden="true"></span>
+            {{ fileType() === 'zip' ? 'File' : 'Page' }} {{ identity }}
+          </button>
+          <button
+            type="button"
+            class="qv-page-star"
+            [attr.aria-pressed]="important().includes(identity)"
+            [attr.aria-label]="'Important: page ' + identity"
+            (click)="onImportantClicked(identity)"
+          >
+            <qv-icon [class.important]="important().includes(identity)" [path]="star" />
+            Important
+          </button>
+        </div>
+      }
+    </div>
+  `,
+})
+export class PageGridComponent {
+  readonly content = input.required<Pick<ContentRecord, 'docId' | 'docName' | 'docPages'>>();
+  readonly pageInfo = model.required<PageInfo>();
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly star = mdiStar;
+  protected readonly fault = signal('');
+  private readonly pictures = signal<PagePictures | null>(null);
+  protected readonly fileType = computed(() => fileTypeOfContent(this.content()));
+  /** The file knows better than the library. */
+  protected readonly totalPages = computed(() => this.pictures()?.count ?? this.content().docPages);
+  protected readonly pages = computed(() => Array.from({ length: this.totalPages() }, (_, index) => index + 1));
+  private readonly read = (sequence: string) => readPages(sequence).filter((one) => one <= this.totalPages());
+  protected readonly selected = computed(() => this.read(this.pageInfo().selectedPages));
+  protected readonly important = computed(() => this.read(this.pageInfo().importantPages));
+
+  constructor() {
+    let isGone = false;
+    inject(DestroyRef).onDestroy(() => {
+      isGone = true;
+      this.pictures()?.dispose();
+    });
+    effect(() => {
+      if (this.fileType() !== 'pdf') return;
+      const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: this.content().docId, DOC_TYPE: 'pdf' };
+      page
+        .askFile({ servlet: documentServlet, parameters, quiet: true })
+        .then(openPagePictures)
+        .then(
+          (pictures) => (isGone ? pictures.dispose() : this.pictures.set(pictures)),
+          // Pages can be selected by their numbers.
+          (error: unknown) => this.fault.set(`The pages cannot be shown. ${messageOf(error)}`),
+        );
+    });
+    // Pictures are drawn as their pages come near.
+    effect((onCleanup) => {
+      const [pictures] = [this.pictures(), this.pages()];
+      if (!pictures) return;
+      const observer = new IntersectionObserver(
+        (entries) => {
+          for (const { target, isIntersecting } of entries) {
+            if (!isIntersecting) continue;
+            observer.unobserve(target);
+            void this.draw(pictures, target as HTMLElement);
+          }
+        },
+        { rootMargin: '200px' },
+      );
+      const timer = setTimeout(() => {
+        for (const face of this.element.querySelectorAll('[data-page]')) observer.observe(face);
+      });
+      onCleanup(() => {
+        clearTimeout(timer);
+        observer.disconnect();
+      });
+    });
+  }
+
+  private async draw(pictures: PagePictures, face: HTMLElement): Promise<void> {
+    try {
+      const picture = await pictures.draw(Number(face.dataset.page), pictureWidth);
+      face.querySelector('.qv-page-picture')?.replaceChildren(picture);
+    } catch (error) {
+      writeLog(`Page ${face.dataset.page} is not drawn: ${messageOf(error)}`);
+    }
+  }
+
+  private set(selected: number[], important: number[]): void {
+    const write = (pages: number[]) =>
+      writePages(
+        pages.toSorted((one, other) => one - other),
+        this.fileType(),
+      );
+    this.pageInfo.set({ selectedPages: write(selected), importantPages: write(important) });
+  }
+
+  protected onSelectAllChange({ checked }: { checked: boolean }): void {
+    this.set(checked ? this.pages() : [], checked ? this.important() : []);
+  }
+
+  /** A page that is not selected is not important. */
+  protected toggle(identity: number): void {
+    const others = this.selected().filter((one) => one !== identity);
+    if (others.length === this.selected().length) this.set([...others, identity], this.important());
+    else
+      this.set(
+        others,
+        this.important().filter((one) => one !== identity),
+      );
+  }
+
+  /** An important page is selected, too. */
+  protected onImportantClicked(identity: number): void {
+    const others = this.important().filter((one) => one !== identity);
+    if (others.length < this.important().length) this.set(this.selected(), others);
+    else this.set([...new Set([...this.selected(), identity])], [...others, identity]);
+  }
+}

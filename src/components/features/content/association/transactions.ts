@@ -1,0 +1,299 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal, type OnInit } from '@angular/core';
+import { MatButtonModule } from '@angular/material/button';
+import { mdiArrowLeft, mdiClose, mdiPlus } from '@mdi/js';
+import { getRandomNumber, messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
+import {
+  countPages,
+  fileTypeOfContent,
+  objNameOf,
+  type AssocTransaction,
+  type DashboardRow,
+} from '../../../../contract/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { MarkupDirective } from '../../../core/markup.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import { DashboardLinks } from '../../../dashboards/engine/links.ts';
+import { ContentSandbox, type SelectedTransaction } from '../sandbox.ts';
+
+/** Here the editor tells that a new transaction is saved. It is there while one is open for an association. */
+const editorPage = window as { tarvexAng?: { addNewTranfeed: (tranId: string) => void } };
+
+/** Milliseconds that the user rests before his search is sent. */
+const searchPause = 300;
+
+/** Transactions of one kind that the document belongs to. */
+@Component({
+  selector: 'qv-assoc-transactions',
+  imports: [IconComponent, MarkupDirective, MatButtonModule, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  // What is changed while it is being saved would be lost.
+  host: { '[attr.inert]': "isSaving() ? '' : null" },
+  styleUrl: './association.css',
+  template: `
+    <header class="qv-assoc-head">
+      <button type="button" class="qv-icon-button" aria-label="Back" (click)="sandbox.goBack()">
+        <qv-icon [path]="back" />
+      </button>
+      <h3>{{ assocObject.title }}</h3>
+      <button type="button" class="qv-main-button" [disabled]="isSaving() || status() === ''" (click)="onDone()">
+        Done
+      </button>
+    </header>
+    <qv-message [loading]="isLoading() || isSaving()" [failure]="fault()" />
+    @if (status() === '' && !isLoading()) {
+      <button matButton type="button" (click)="load()">Try again</button>
+    }
+    @if (status()) {
+      @for (transaction of records(); track transaction['@ref_id']) {
+        <div class="qv-assoc-row">
+          <button type="button" class="qv-assoc-face" [disabled]="!hasPages" (click)="onFeedClick(transaction)">
+            <span [qvMarkup]="transaction.selectedTemplate"></span>
+            @if (hasPages) {
+              <span class="qv-assoc-note">{{ describePages(transaction) }}</span>
+            }
+          </button>
+          <button
+            type="button"
+            class="qv-icon-button assc-close-transaction"
+            [attr.aria-label]="'Remove ' + transaction['@ref_id']"
+            (click)="removePnlHandler($event, transaction['@ref_id'])"
+          >
+            <qv-icon [path]="close" />
+          </button>
+        </div>
+      } @empty {
+        <qv-message empty="The document belongs to none yet." />
+      }
+      <h4>Add</h4>
+      <div class="qv-assoc-buttons">
+        <button matButton="outlined" type="button" [disabled]="isOpening()" (click)="addTransaction()">
+          New from this document
+        </button>
+      </div>
+      <input
+        #box
+        type="text"
+        role="searchbox"
+        class="qv-field"
+        style="margin-top: var(--space-2)"
+        placeholder="Search existing ones"
+        aria-label="Search existing ones"
+        (focus)="search(box.value)"
+        (input)="search(box.value)"
+      />
+      <qv-message [failure]="searchFault()" (retry)="search(box.value)" />
+      @for (transaction of offered(); track transaction['@ref_id']) {
+        <button type="button" class="qv-assoc-row" (click)="changeSelection({ detail: transaction })">
+          <span class="qv-assoc-face" [qvMarkup]="transaction.template"></span>
+          <qv-icon [path]="plus" />
+        </button>
+      } @empty {
+        @if (found()) {
+          <qv-message empty="Nothing suits this search." />
+        }
+      }
+    }
+  `,
+})
+export class AssocTransactionsComponent implements OnInit {
+  protected readonly sandbox = inject(ContentSandbox);
+  private readonly links = inject(DashboardLinks);
+  protected readonly assocObject = this.sandbox.assocObject()!;
+  private readonly content = this.sandbox.getSelectedContent()!;
+  private readonly fileType = fileTypeOfContent(this.content);
+  protected readonly hasPages = ['pdf', 'zip'].includes(this.fileType);
+  protected readonly records = this.sandbox.selectedTranObjects;
+  protected readonly back = mdiArrowLeft;
+  protected readonly close = mdiClose;
+  protected readonly plus = mdiPlus;
+
+  /** "loaded" once the transactions are there, "failed" after a save that failed. */
+  protected readonly status = signal<'' | 'loaded' | 'failed'>('');
+  protected readonly fault = signal('');
+  protected readonly isLoading = signal(false);
+  protected readonly isSaving = signal(false);
+  protected readonly isOpening = signal(false);
+  protected readonly found = signal<AssocTransaction[] | null>(null);
+  protected readonly searchFault = signal('');
+  protected readonly offered = computed(() =>
+    (this.found() ?? []).filter((one) => !this.sandbox.getSelectedTranObjectsByTemmplet(one)),
+  );
+  /** Stays until the server has accepted the change, however often it is sent. */
+  private readonly reference = String(getRandomNumber());
+  private readonly addNew = { addNewTranfeed: (tranId: string) => void this.addNewTranfeed(tranId) };
+  private timer = 0;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      clearTimeout(this.timer);
+      this.forgetNew();
+    });
+  }
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.fault.set('');
+    this.isLoading.set(true);
+    try {
+      await this.sandbox.loadTransactions(this.assocObject.ref_ser);
+      this.status.set('loaded');
+      if (this.sandbox.beginsWithNew) void this.addTransaction();
+      this.sandbox.beginsWithNew = false;
+    } catch (error) {
+      this.fault.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  private asked = 0;
+  /** Only the answer to the latest text counts. */
+  protected search(text: string): void {
+    clearTimeout(this.timer);
+    const place = ++this.asked;
+    this.timer = window.setTimeout(() => {
+      this.searchFault.set('');
+      this.sandbox.findTransactions(this.assocObject.ref_ser, text.trim()).then(
+        (found) => place === this.asked && this.found.set(found),
+        (error) => place === this.asked && this.searchFault.set(messageOf(error)),
+      );
+    }, searchPause);
+  }
+
+  // New transactions
+
+  /** Opens an editor with the values that were read out of the document. */
+  protected async addTransaction(): Promise<void> {
+    if (this.isOpening()) return;
+    this.isOpening.set(true);
+    try {
+      const objName = objNameOf(this.assocObject);
+      const { result, link, error } = await this.sandbox.getObjLinksDetails('file_assoc', objName);
+      if (result !== 'success' || !link) throw new Error(error || 'The server does not tell how this is added.');
+      const { docId, docName, docType } = this.content;
+      const feedData = { ...this.readExtractedData(), '@fromAng': 'true', docId, docName, docType };
+      // The latest association hears of what is saved. The editor takes the function away when it closes.
+      editorPage.tarvexAng = this.addNew;
+      if (!(await this.links.invokeDashboardLink(link, feedData, objName))) this.forgetNew();
+    } catch (error) {
+      plainAlert(messageOf(error));
+    }
+    this.isOpening.set(false);
+  }
+  /** The user fills in by hand what cannot be read. */
+  private readExtractedData(): DashboardRow {
+    try {
+      return JSON.parse(this.content.extractedData || '{}') as DashboardRow;
+    } catch (error) {
+      writeLog(`The values of ${this.content.docId} cannot be read: ${messageOf(error)}`);
+      return {};
+    }
+  }
+  private forgetNew(): void {
+    if (editorPage.tarvexAng === this.addNew) delete editorPage.tarvexAng;
+  }
+
+  /** A new transaction joins the association. One that waits on the device has no id yet. */
+  async addNewTranfeed(tranId: string): Promise<void> {
+    const { docId, docType } = this.content;
+    const { ref_ser: refSer, table_name: tableName, trand_id_col } = this.assocObject;
+    const linkKey = `ASSOCIATE_TRANSACTION:${refSer}`;
+    const tranIdCol = trand_id_col.toUpperCase();
+    try {
+      if (!tranId) throw new Error('It waits on this device. Please associate it when it has been sent.');
+      const about = { docId, docType, refSer, linkKey, tableName, tranIdCol, tranId };
+      const { result, detail, error } = await this.sandbox.getTransactionDetails(about);
+      if (result !== 'success' || !detail) throw new Error(error);
+      this.changeSelection({ detail });
+    } catch (error) {
+      writeLog(`${tranId} does not join the association: ${messageOf(error)}`);
+      this.fault.set(`The new transaction ${tranId} was saved, but not added here. ${messageOf(error)}`);
+    } finally {
+      this.forgetNew();
+    }
+  }
+
+  // The selection
+
+  changeSelection({ detail }: { detail: AssocTransaction }): void {
+    if (this.sandbox.getSelectedTranObjectsByTemmplet(detail)) return;
+    this.status.set('loaded');
+    const { docPages } = this.content;
+    const selectedPages = this.fileType === 'pdf' && docPages ? (docPages === 1 ? '1' : `1-${docPages}`) : '';
+    const id = detail['@ref_id'];
+    // One that was removed before belongs to the document still.
+    const isKnown = this.sandbox.removed().includes(id);
+    this.sandbox.removed.update((removed) => removed.filter((one) => one !== id));
+    const record: SelectedTransaction = {
+      selectedTemplate: detail.template,
+      '@page_info': { selectedPages, importantPages: '' },
+      '@ref_id': id,
+      action: isKnown ? 'U' : 'I',
+    };
+    this.records.update((records) => [record, ...records]);
+  }
+
+  protected removePnlHandler(event: Event, id: string): void {
+    event.stopPropagation();
+    const record = this.records().find((one) => one['@ref_id'] === id);
+    if (record && record.action !== 'I') this.sandbox.removed.update((removed) => [...removed, id]);
+    this.records.update((records) => records.filter((one) => one !== record));
+  }
+
+  protected getPageCountFromPageSequence(sequence: string): string {
+    return String(countPages(sequence, this.fileType));
+  }
+  protected describePages({ '@page_info': { selectedPages } }: SelectedTransaction): string {
+    const count = this.getPageCountFromPageSequence(selectedPages);
+    return count === '0' ? 'No pages selected' : `${count === '1' ? '1 page' : `${count} pages`}: ${selectedPages}`;
+  }
+
+  protected onFeedClick(record: SelectedTransaction): void {
+    const { selectedPages, importantPages } = record['@page_info'];
+    this.sandbox.pageSelectionDetails = {
+      selectedPages: Number(this.getPageCountFromPageSequence(selectedPages)),
+      selectedPagesSeq: selectedPages,
+      importantPagesSeq: importantPages,
+      isAdd: record.action === 'I',
+    };
+    this.sandbox.selectedId = record['@ref_id'];
+    this.sandbox.selectedTemplate = record.selectedTemplate;
+    this.sandbox.assocView.set('ManagerComponent');
+  }
+
+  protected async onDone(): Promise<void> {
+    if (this.isSaving()) return;
+    const changesOf = (action: string) =>
+      this.records()
+        .filter((one) => one.action === action)
+        .map((one) => ({ ref_id: one['@ref_id'], '@page_info': one['@page_info'] }));
+    if (!this.sandbox.isUnsaved()) {
+      writeLog(' Nothing to Update or save');
+      return this.sandbox.leaveObject();
+    }
+    this.fault.set('');
+    this.isSaving.set(true);
+    try {
+      const change = {
+        doc_id: this.content.docId,
+        ref_ser: this.assocObject.ref_ser,
+        doc_type_attach: this.content.docType,
+        update_data_arr: changesOf('U'),
+        insert_data_arr: changesOf('I'),
+        delete_data_arr: this.sandbox.removed().map((ref_id) => ({ ref_id })),
+      };
+      await this.sandbox.updateDocTransPageInfo(change, this.reference);
+      const ref_ser_count = this.records().length;
+      this.sandbox.objList.update((all) =>
+        all.map((one) => (one.ref_ser === this.assocObject.ref_ser ? { ...one, ref_ser_count } : one)),
+      );
+      this.sandbox.leaveObject();
+      this.sandbox.onContentAttached.next();
+    } catch (error) {
+      this.status.set('failed');
+      this.fault.set(messageOf(error));
+    }
+    this.isSaving.set(false);
+  }
+}

@@ -1,0 +1,22 @@
+import type { ContentRecord, PageInfo } from '../../../contract/index.ts';
+import { openOverlay } from '../../core/open-overlay.ts';
+import type { ChosenContent } from './chooser.ts';
+
+export type { ChosenContent };
+
+/** Lets the user choose documents of the content library, with their pages. Undefined when he has left it. */
+export async function chooseContents({
+  title = 'Content Library',
+  chosen = [],
+}: { title?: string; chosen?: Pick<ChosenContent, 'docId' | 'pageInfo'>[] } = {}): Promise<
+  ChosenContent[] | undefined
+> {
+  const { ContentChooserComponent } = await import('./chooser.ts');
+  return openOverlay<ChosenContent[]>(ContentChooserComponent, { title, size: 'page', inputs: { chosen } }).closed;
+}
+
+/** Lets the user choose pages of a document. Undefined when he has left it. */
+export const choosePages = async (
+  content: Pick<ContentRecord, 'docId' | 'docName' | 'docPages'>,
+  pageInfo?: PageInfo,
+): Promise<PageInfo | undefined> => (await import('./chooser.ts')).openPageChooser(content, pageInfo);

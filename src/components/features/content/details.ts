@@ -1,0 +1,90 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { getValidDateString, messageOf } from '../../../base/index.ts';
+import { documentDate, type ContentRecord } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { applDateFormat } from '../../core/page.ts';
+import { ExtractedFilesService } from './extracted-files.ts';
+
+/** What the library knows of a document, and what was read out of it. */
+@Component({
+  selector: 'qv-content-details',
+  imports: [MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      padding: 0 var(--space-3) var(--space-3);
+    }
+    h3 {
+      margin: var(--space-3) 0 0;
+      font-size: var(--text-field);
+    }
+    dl {
+      display: grid;
+      grid-template-columns: minmax(6em, auto) 1fr;
+      gap: var(--space-2) var(--space-3);
+      margin: var(--space-2) 0 0;
+    }
+    dt {
+      color: var(--ink-soft);
+    }
+    dd {
+      margin: 0;
+      overflow-wrap: anywhere;
+    }
+  `,
+  template: `
+    <dl>
+      @for (row of rows(); track row[0]) {
+        <dt>{{ row[0] }}</dt>
+        <dd>{{ row[1] }}</dd>
+      }
+    </dl>
+    @if (content().extractedData) {
+      <h3>Read out of the document</h3>
+      <qv-message [loading]="!extracted() && !fault()" [failure]="fault()" (retry)="load()" />
+      <dl>
+        @for (row of extracted(); track row[0]) {
+          <dt>{{ row[0] }}</dt>
+          <dd>{{ row[1] }}</dd>
+        }
+      </dl>
+    }
+  `,
+})
+export class ContentDetailsComponent implements OnInit {
+  readonly content = input.required<ContentRecord>();
+  private readonly files = inject(ExtractedFilesService);
+  protected readonly fault = signal('');
+  protected readonly extracted = signal<[string, string][] | null>(null);
+  protected readonly rows = computed(() => {
+    const { shDescr, descr, docName, docType, docPages, createdAt, createdBy, REFERENCES } = this.content();
+    const rows: [name: string, value: string | number][] = [
+      ['Title', shDescr],
+      ['Description', descr],
+      ['File', docName],
+      ['Type', docType],
+      ['Pages', docPages],
+      ['Added', [getValidDateString(createdAt, documentDate, applDateFormat()), createdBy].filter(Boolean).join(', ')],
+      [
+        'Belongs to',
+        REFERENCES.map(({ refSer, refSerDescr }) => (refSerDescr || refSer).replaceAll('_', ' ')).join(', '),
+      ],
+    ];
+    return rows.filter(([, value]) => value);
+  });
+
+  ngOnInit(): void {
+    if (this.content().extractedData) void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.fault.set('');
+    try {
+      const told = await this.files.getData();
+      this.extracted.set(Object.entries(told).map(([name, value]) => [name.replaceAll('_', ' '), String(value ?? '')]));
+    } catch (error) {
+      this.fault.set(messageOf(error));
+    }
+  }
+}

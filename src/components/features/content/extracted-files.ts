@@ -1,0 +1,14 @@
+import { inject, Injectable } from '@angular/core';
+import { askForJson } from '../../core/server.ts';
+import { ContentSandbox } from './sandbox.ts';
+
+@Injectable({ providedIn: 'root' })
+export class ExtractedFilesService {
+  private readonly sandbox = inject(ContentSandbox);
+
+  /** What was read out of the selected document. */
+  getData(): Promise<Record<string, unknown>> {
+    const id = encodeURIComponent(this.sandbox.getSelectedContent()?.docId ?? '');
+    return askForJson({ servlet: `extractedFiles/${id}/${id}.json` });
+  }
+}

@@ -1,0 +1,52 @@
+import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import type { ContentData, ContentReference } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { ContentService } from './content-service.ts';
+import { ContentHeaderComponent, searchCanceled } from './header.ts';
+import { ContentListComponent } from './list.ts';
+import { ContentSandbox } from './sandbox.ts';
+import { ContentSearchComponent } from './search.ts';
+
+/** The documents of a library in their sections, or those that a search has found. */
+@Component({
+  selector: 'content-home',
+  imports: [ContentHeaderComponent, ContentListComponent, ContentSearchComponent, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  template: `
+    @if (contents(); as data) {
+      <content-header
+        [docReferences]="data.userDocContents"
+        [references]="references()"
+        (onSearch)="setSearchVal($event)"
+      />
+      <content-search [searchValue]="searchValue()" [docContents]="data.userDocContents" />
+      @if (!searchValue()) {
+        @for (section of sections(); track section.refSerDescr) {
+          <content-list [refSerDescr]="section.refSerDescr" [contentList]="section.contents" />
+        } @empty {
+          <qv-message
+            [empty]="data.userDocContents.length ? 'No document suits this.' : 'There are no documents yet.'"
+          />
+        }
+      }
+    }
+  `,
+})
+export class ContentHomeComponent {
+  private readonly sandbox = inject(ContentSandbox);
+  protected readonly sections = inject(ContentService).sections;
+  protected readonly searchValue = signal('');
+  /** An empty value leaves the earlier one in place. */
+  protected readonly contents = linkedSignal<ContentData | null, ContentData | null>({
+    source: this.sandbox.contentList$,
+    computation: (data, before) => data ?? before?.value ?? null,
+  });
+  protected readonly references = computed((): ContentReference[] => {
+    const all = this.contents()?.userDocContents.flatMap(({ REFERENCES }) => REFERENCES) ?? [];
+    return [...new Map(all.map((reference) => [reference.refSer, reference])).values()];
+  });
+
+  protected setSearchVal(value: string): void {
+    this.searchValue.set(value === searchCanceled ? '' : value);
+  }
+}

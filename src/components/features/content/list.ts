@@ -1,0 +1,108 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { messageOf, plainAlert } from '../../../base/index.ts';
+import type { ContentRecord } from '../../../contract/index.ts';
+import { page } from '../../core/page.ts';
+import { ContentCardComponent } from './card.ts';
+import { ContentSandbox } from './sandbox.ts';
+
+/** How many cards a collapsed list shows. */
+export const collapsedLength = 10;
+
+/** Documents as cards under a title. A long list is collapsed until the user wants to see all of it. */
+@Component({
+  selector: 'content-list',
+  imports: [ContentCardComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      margin-bottom: var(--space-4);
+    }
+    header {
+      display: flex;
+      gap: var(--space-3);
+      align-items: center;
+      justify-content: space-between;
+      min-height: 44px;
+    }
+    h3 {
+      margin: 0;
+      font-size: var(--text-l);
+    }
+    .qv-content-all {
+      min-height: 44px;
+      border: 0;
+      color: var(--mat-sys-primary);
+      background: none;
+      cursor: pointer;
+    }
+    .qv-content-cards {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr);
+      gap: var(--space-3);
+    }
+    @container library (min-width: 36rem) {
+      .qv-content-cards {
+        grid-template-columns: repeat(3, minmax(0, 1fr));
+      }
+    }
+    @container library (min-width: 75rem) {
+      .qv-content-cards {
+        grid-template-columns: repeat(6, minmax(0, 1fr));
+      }
+    }
+  `,
+  template: `
+    <header class="qv-content-head">
+      <h3 [attr.role]="isSearchResult() ? 'status' : null">{{ refSerDescr().replace('_', ' ') }}</h3>
+      @if (contentList().length > collapsedLength) {
+        <button type="button" class="qv-content-all" [attr.aria-expanded]="!isCollapsed()" (click)="toggle()">
+          {{ isCollapsed() ? 'See all (' + contentList().length + ')' : 'See Less' }}
+        </button>
+      }
+    </header>
+    <div class="qv-content-cards">
+      @for (content of visibleList(); track content.docId) {
+        <content-card [content]="content" [userRights]="userRights()" (onSelect)="preview($event)" />
+      }
+    </div>
+  `,
+})
+export class ContentListComponent {
+  /** True for a list that begins collapsed. */
+  readonly showAll = input(true);
+  readonly displayLength = input(collapsedLength);
+  readonly refSerDescr = input.required<string>();
+  readonly contentList = input.required<ContentRecord[]>();
+  /** Its title is read out when it comes. */
+  readonly isSearchResult = input(false);
+
+  private readonly sandbox = inject(ContentSandbox);
+  protected readonly collapsedLength = collapsedLength;
+  protected readonly userRights = this.sandbox.userRights;
+  protected readonly isCollapsed = linkedSignal(() => this.showAll());
+  private readonly length = linkedSignal(() => this.displayLength());
+  protected readonly visibleList = computed(() => this.contentList().slice(0, this.length()));
+
+  protected toggle(): void {
+    const isCollapsed = !this.isCollapsed();
+    this.isCollapsed.set(isCollapsed);
+    this.length.set(isCollapsed ? collapsedLength : this.contentList().length);
+  }
+
+  /** The tile opens the link, or the library itself where there is none. */
+  protected preview({ content, done }: { content: ContentRecord; done: () => void }): void {
+    this.sandbox.select(content);
+    const { docId: ID, docName: NAME } = content;
+    this.sandbox.onFilePreview.next({
+      LinkType: 'CL',
+      LinkTitle: content.shDescr,
+      TargetObject: '',
+      handler: () =>
+        void page
+          .previewMultipleDocuments([{ ID, NAME }])
+          .catch((error: unknown) => plainAlert(messageOf(error)))
+          .finally(done),
+    });
+  }
+}

@@ -1,0 +1,33 @@
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import type { ContentRecord } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { ContentListComponent } from './list.ts';
+import { SearchByPipe } from './search-by.ts';
+
+/** Documents that suit a text. */
+@Component({
+  selector: 'content-search',
+  imports: [ContentListComponent, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  template: `
+    @if (searchValue()) {
+      @if (found().length) {
+        <content-list
+          refSerDescr="Search Results"
+          [isSearchResult]="true"
+          [showAll]="false"
+          [displayLength]="found().length"
+          [contentList]="found()"
+        />
+      } @else {
+        <qv-message empty="No document suits this search." />
+      }
+    }
+  `,
+})
+export class ContentSearchComponent {
+  readonly searchValue = input.required<string>();
+  readonly docContents = input.required<readonly ContentRecord[]>();
+  private readonly searchBy = new SearchByPipe();
+  protected readonly found = computed(() => this.searchBy.transform(this.docContents(), this.searchValue()));
+}

@@ -1,0 +1,153 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+  type OnInit,
+} from '@angular/core';
+import { MatButtonModule } from '@angular/material/button';
+import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import type { DashboardRow, PluginConfig, ShippingCode, ShippingCodes } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { textIn } from '../../dashboards/engine/rows.ts';
+import { canPrint, printArea } from './print.ts';
+import { QrCodeComponent } from './qr-code.ts';
+import { WMSService } from './wms-service.ts';
+
+/** QR codes of a shipping notice, one for each line. The notice is that of the row that it was opened from. */
+@Component({
+  selector: 'asn-qr',
+  imports: [MatButtonModule, MessageComponent, QrCodeComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './asn-qr.css',
+  template: `
+    @if (generateAsn()) {
+      <form class="qv-asn-form" (submit)="$event.preventDefault(); generate(number.value)">
+        <label>
+          Shipping notice
+          <input #number class="qv-field" required [value]="asnNo()" />
+        </label>
+        <button type="submit" class="qv-main-button" [disabled]="isBusy()">Show codes</button>
+      </form>
+    }
+    @if (reGenerateAsn()) {
+      <form class="qv-asn-form" (submit)="$event.preventDefault(); makeNew(line.value)">
+        <label>
+          New codes for
+          <select #line class="qv-field">
+            <option value="ALL">All lines</option>
+            @for (code of jsonData(); track code.line) {
+              <option [value]="code.line">{{ code.line }}: {{ code.descr }}</option>
+            }
+          </select>
+        </label>
+        <p>Codes that were printed before will no longer be valid.</p>
+        <button type="submit" class="qv-main-button" [disabled]="isBusy()">Make new codes</button>
+        <button matButton type="button" (click)="reGenerateAsn.set(false)">Cancel</button>
+      </form>
+    }
+    <qv-message [loading]="isBusy()" [failure]="fault()" />
+    @if (showQrCode()) {
+      <div #area id="area-to-print" class="qv-asn-codes">
+        @for (code of jsonData(); track code.line) {
+          <figure>
+            <qv-qr-code
+              [data]="code.data"
+              [size]="160"
+              [name]="'QR code of line ' + code.line"
+              (failed)="fault.set($event)"
+            />
+            <figcaption>
+              <b>{{ asnNo() }} / {{ code.line }}</b>
+              <span>{{ code.descr }}</span>
+              <span>Quantity {{ code.qty }}</span>
+            </figcaption>
+          </figure>
+        }
+      </div>
+    }
+    @if (generateAsn()) {
+      <div class="qv-asn-buttons">
+        <button type="button" class="qv-main-button" [disabled]="!showQrCode() || isBusy()" (click)="regenerate()">
+          Regenerate
+        </button>
+        @if (canPrint && showQrCode()) {
+          <button matButton type="button" (click)="print()">Print</button>
+        }
+      </div>
+    }
+  `,
+})
+export class AsnQrComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly generateAsn = signal(true);
+  protected readonly reGenerateAsn = signal(false);
+  protected readonly jsonData = signal<ShippingCode[]>([]);
+  protected readonly showQrCode = computed(() => this.jsonData().length > 0);
+  protected readonly asnNo = signal('');
+  protected readonly isBusy = signal(false);
+  protected readonly fault = signal('');
+  protected readonly canPrint = canPrint();
+  private readonly area = viewChild<ElementRef<HTMLElement>>('area');
+  private readonly service = inject(WMSService);
+  /** Stays until the server has made the codes, however often it is asked. */
+  private reference = String(getRandomNumber());
+
+  ngOnInit(): void {
+    const row = (compDataOf(this.pluginMetadata()).feedData as DashboardRow | undefined) ?? {};
+    this.asnNo.set(textIn(row, 'ASN_NO'));
+    if (this.asnNo()) void this.generate(this.asnNo());
+  }
+
+  /** Shows the codes that a notice has. */
+  protected async generate(asnNo: string): Promise<void> {
+    const wanted = asnNo.trim();
+    if (!wanted) return;
+    this.reGenerateAsn.set(false);
+    // The codes of one notice are never taken for those of another.
+    if (wanted !== this.asnNo()) this.jsonData.set([]);
+    this.asnNo.set(wanted);
+    await this.take(() => this.service.getQRData(wanted));
+  }
+
+  /** Asks for which lines new codes are wanted. */
+  protected regenerate(): void {
+    this.reference = String(getRandomNumber());
+    this.reGenerateAsn.set(true);
+  }
+
+  protected async makeNew(line: string): Promise<void> {
+    const isDone = await this.take(() => this.service.regenrateQrData(this.asnNo(), line, this.reference));
+    if (isDone) this.reGenerateAsn.set(false);
+  }
+
+  private async take(ask: () => Promise<ShippingCodes>): Promise<boolean> {
+    if (this.isBusy()) return false;
+    this.isBusy.set(true);
+    this.fault.set('');
+    try {
+      const { result, error, codes = [] } = await ask();
+      if (result !== 'success') throw new Error(error || 'The server has sent no codes. Please try again.');
+      this.jsonData.set(codes);
+      if (!codes.length) this.fault.set('This shipping notice has no lines.');
+      return true;
+    } catch (error) {
+      this.fault.set(messageOf(error));
+      return false;
+    } finally {
+      this.isBusy.set(false);
+    }
+  }
+
+  protected print(): void {
+    printArea(this.area()!.nativeElement);
+  }
+}

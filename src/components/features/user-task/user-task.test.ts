@@ -1,0 +1,60 @@
+import '@angular/compiler';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { tasksOf } from '../../../../server/company/user-tasks.ts';
+import { exportToWindow, replacePlainAlert } from '../../../base/index.ts';
+import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
+import { show } from '../../core/for-tests.ts';
+import { ConfigMap } from '../../core/plugin-config.ts';
+import { UserTaskComponent } from './user-task.ts';
+
+let suite: TestSuite;
+const told = vi.fn();
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.setItem('userName', 'MAYA');
+  replacePlainAlert(told);
+  exportToWindow(pageFunctions);
+  told.mockReset();
+});
+afterEach(() => suite.stop());
+
+async function open(feedData: object) {
+  const selected = vi.fn();
+  await show(UserTaskComponent, { pluginMetadata: new ConfigMap([['compData', { feedData }]]), selected });
+  return selected;
+}
+const save = () => page.getByRole('button', { name: 'Save' }).click();
+const alert = () => document.querySelector('[role=alert]')?.textContent?.trim();
+
+test('a task of a card is created once, for whom the user has named', async () => {
+  const selected = await open({ EMP_CODE: 'E00101', EMP_NAME: 'Maya Lindqvist', ACTION: 'Call', REPORT_TO: 'E9' });
+  await save();
+  await expect.poll(alert).toBe('Please fill in "Priority".');
+  await page.getByLabelText('Priority').selectOptions('High');
+  // A typed name counts when only one person suits it.
+  const assigned = page.getByRole('combobox', { name: 'Assigned to' });
+  await assigned.fill('Omar');
+  await expect.element(page.getByRole('option', { name: /Omar/ })).toBeVisible();
+  suite.try('half', { match: 'userTask' });
+  await save();
+  await expect.poll(alert).toContain('cannot be read');
+  expect([told.mock.calls.length, selected.mock.calls.length]).toEqual([0, 0]);
+  await save();
+  await expect.poll(() => told.mock.calls).toEqual([['Task created/changed for Omar Haddad']]);
+  expect(selected).toHaveBeenCalledExactlyOnceWith({ id: 'close' });
+  expect(tasksOf(suite.company)).toEqual([
+    expect.objectContaining({ USER_ID__ASSIGNED: 'E00102', TASK_DESCR: 'Call', PRIORITY: 'High', REF_ID: '' }),
+  ]);
+});
+
+test('a form that could not be had can be tried again', async () => {
+  suite.network = false;
+  await open({});
+  await expect.poll(alert).toContain('Try again');
+  suite.network = true;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByLabelText('Priority')).toBeVisible();
+});

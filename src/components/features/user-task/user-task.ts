@@ -1,0 +1,163 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInputModule } from '@angular/material/input';
+import { getRandomNumber, messageOf, plainAlert } from '../../../base/index.ts';
+import type { DashboardRow, PluginConfig, UserTaskField } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { textIn } from '../../dashboards/engine/rows.ts';
+import { taskOf } from '../../dashboards/panels/model/user-task.ts';
+import { UserTaskService } from '../../dashboards/panels/user-task-service.ts';
+import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
+
+/** The form of a new task. It begins with what the row tells that it was opened from. */
+@Component({
+  selector: 'user-task',
+  imports: [MatFormFieldModule, MatInputModule, MessageComponent, QVAutosuggestComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      max-width: var(--measure);
+      margin: 0 auto;
+      padding: var(--space-4) var(--space-3);
+    }
+    .qv-task-field {
+      display: flex;
+      align-items: flex-start;
+      gap: var(--space-3);
+      margin-bottom: var(--space-3);
+    }
+    .qv-task-icon {
+      display: grid;
+      flex: none;
+      place-items: center;
+      width: 40px;
+      height: 40px;
+      margin-top: 8px;
+      border-radius: 50%;
+      color: #fff;
+      background: var(--mat-sys-primary);
+      font-weight: 600;
+    }
+    .qv-task-input {
+      flex: 1;
+      min-width: 0;
+    }
+  `,
+  template: `
+    <qv-message [loading]="!fields().length && !fault()" [failure]="fault()" (retry)="load()" />
+    <form (submit)="$event.preventDefault(); save()">
+      @for (field of fields(); track field.name) {
+        <div class="qv-task-field">
+          <span class="qv-task-icon" aria-hidden="true">{{ field.label[0] }}</span>
+          @if (field.autosuggest; as source) {
+            <qv-autosuggest
+              class="qv-task-input"
+              isPophelp
+              minlength="1"
+              [qvPlaceholder]="field.label"
+              [dataSource]="addressOfLookup(source.obj_name, source.field_name)"
+              [qvValue]="firstNames[field.name] ?? ''"
+              (onChangeValue)="enter(field, '')"
+              (onSelectionChange)="pick(field, $event)"
+            />
+          } @else {
+            <mat-form-field class="qv-task-input" appearance="outline" subscriptSizing="dynamic">
+              <mat-label>{{ field.label }}</mat-label>
+              @if (field.type === 'dd') {
+                <select #list matNativeControl (change)="enter(field, list.value)">
+                  <option value=""></option>
+                  @for (value of field.values; track value) {
+                    <option [selected]="value === values()[field.name]" [value]="value">{{ value }}</option>
+                  }
+                </select>
+              } @else {
+                <input #box matInput [value]="values()[field.name] ?? ''" (input)="enter(field, box.value)" />
+              }
+            </mat-form-field>
+          }
+        </div>
+      }
+      @if (fields().length) {
+        <qv-message [failure]="refusal()" />
+        <button type="submit" class="qv-main-button" [disabled]="isSaving()">Save</button>
+      }
+    </form>
+  `,
+})
+export class UserTaskComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly fields = signal<UserTaskField[]>([]);
+  /** Why the form could not be had. */
+  protected readonly fault = signal('');
+  protected readonly refusal = signal('');
+  protected readonly isSaving = signal(false);
+  protected readonly addressOfLookup = addressOfLookup;
+  private readonly service = inject(UserTaskService);
+  private readonly row = computed(() => (compDataOf(this.pluginMetadata()).feedData as DashboardRow | undefined) ?? {});
+  /** Names that stand in the fields for the codes of the row. */
+  protected firstNames: Record<string, string> = {};
+  private assigned = '';
+
+  protected readonly values = signal<Record<string, string>>({});
+  private isDirty = false;
+  /** Stays until the server has accepted the task, however often it is sent. */
+  private readonly reference = String(getRandomNumber());
+
+  ngOnInit(): void {
+    this.values.set(taskOf(this.row()));
+    this.assigned = textIn(this.row(), 'EMP_NAME');
+    this.firstNames = { USER_ID__ASSIGNED: this.assigned };
+    void this.load();
+  }
+  isUnsaved = (): boolean => this.isDirty;
+
+  protected async load(): Promise<void> {
+    this.fault.set('');
+    try {
+      this.fields.set(await this.service.getFields());
+    } catch (error) {
+      this.fault.set(messageOf(error));
+    }
+  }
+
+  protected enter({ name }: UserTaskField, value: string): void {
+    this.isDirty = true;
+    this.values.update((values) => ({ ...values, [name]: value }));
+  }
+  protected pick(field: UserTaskField, { value, displayChipText }: SuggestItem): void {
+    this.enter(field, value);
+    if (field.name === 'USER_ID__ASSIGNED') this.assigned = displayChipText;
+  }
+
+  protected async save(): Promise<void> {
+    if (this.isSaving()) return;
+    const values = this.values();
+    const missing = this.fields().find(({ name }) => !values[name]?.trim());
+    if (missing) return this.refusal.set(`Please fill in "${missing.label}".`);
+    this.refusal.set('');
+    this.isSaving.set(true);
+    try {
+      await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.reference);
+      this.isDirty = false;
+      plainAlert(`Task created/changed for ${this.assigned}`);
+      this.selected.emit({ id: 'close' });
+    } catch (error) {
+      this.refusal.set(messageOf(error));
+    }
+    this.isSaving.set(false);
+  }
+}

@@ -1,0 +1,30 @@
+/**
+ * Uploads that the server works on by itself. Settled: `GET rest/backgroundJob/JOB_ID` answers what became of the
+ * records as JSON, and an empty object for a job that is no longer known. `GET rest/backgroundJobFile/BATCH_ID` answers
+ * the file of a batch.
+ */
+export interface BackgroundJob {
+  jobTitle: string;
+  /** Description of the object that the job works on. */
+  objDescr: string;
+  objName: string;
+  jobId: string;
+  /** Records that have failed. */
+  errorRec: number;
+  /** 100 when it has finished. */
+  percentage: number;
+  /** Why the job itself has ended before its time. */
+  errorMsg?: string;
+  /** Batch whose file can be fetched. */
+  batchId?: string;
+}
+
+/** What became of a job's records: a table with a style name for each column. */
+export interface BackgroundJobResult {
+  cols: string[];
+  rows: string[][];
+  colStyle: string[];
+}
+
+export const jobPath = 'rest/backgroundJob/';
+export const jobFilePath = 'rest/backgroundJobFile/';

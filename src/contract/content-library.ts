@@ -1,0 +1,213 @@
+/**
+ * The content library: documents that the suite keeps for its users, and the transactions that they belong to.
+ *
+ * | request | answers |
+ * | --- | --- |
+ * | `GET ContentLibraryServlet` | `ContentAnswer`: also the data source of dashboards |
+ * | `POST contentLibraryPath` + "pin", "deactivate" | `ContentResult` |
+ * | `GET …objects?docId` | objects that the document may be associated with: `AssocObject[]` |
+ * | `GET …transactions?docId&refSer` | transactions that it is associated with: `AssocTransaction[]` |
+ * | `GET …search?refSer&text` | transactions that suit a text: `AssocTransaction[]` |
+ * | `GET …link?kind&objName` | `LinkAnswer`: how a new transaction opens |
+ * | `GET …transaction?docId&docType&refSer&linkKey&tableName&tranIdCol&tranId` | `TransactionDetail` |
+ * | `POST …association` | `ContentResult`, for an `AssociationChange` |
+ * | `GET extractedFiles/ID/ID.json` | what was read out of a document: a JSON object of texts |
+ *
+ * Settled: every answer that changes something has a `status`, "success" or else with an `error` for the user.
+ */
+export const contentLibrary = { objName: 'content_library', refSer: 'COLPST', refId: 'TRD' };
+export const contentLibrarySource = 'ContentLibraryServlet';
+export const contentLibraryPath = 'rest/contentLibrary/';
+
+/** A kind of transaction that a document belongs to. */
+export interface ContentReference {
+  /** Reference series of the object. */
+  refSer: string;
+  /** Its name, with "_" in place of blanks. */
+  refSerDescr: string;
+}
+
+/** A document of the library. */
+export interface ContentRecord {
+  docId: string;
+  /** Name of the file. */
+  docName: string;
+  docType: string;
+  shDescr: string;
+  /** May hold tags: "#spring". */
+  descr: string;
+  /** 0 where it is not known. */
+  docPages: number;
+  pinned: 'Y' | 'N';
+  /** JSON text of the values that were read out of the document; empty without any. */
+  extractedData: string;
+  REFERENCES: ContentReference[];
+  /** In the pattern of `documentDate`. */
+  createdAt: string;
+  createdBy: string;
+  /** It is somebody else's, who shares it. */
+  isShared: boolean;
+  /** The user sees that it is there, and may not open it. */
+  isLocked: boolean;
+}
+
+/** Documents of the library that the user gets to see. */
+export interface ContentData {
+  userDocContents: ContentRecord[];
+}
+export interface ContentAnswer {
+  result?: { status?: string; message?: string };
+  data?: { userDocContents?: Partial<ContentRecord>[] };
+  /** "A" associates documents, "D" deactivates them, "I" imports orders. */
+  user_rights?: string;
+}
+
+/** Reads documents; what the answer lacks is empty. */
+export const readContents = (data: ContentAnswer['data']): ContentData => ({
+  userDocContents: (data?.userDocContents ?? []).map((told) => ({
+    docId: told.docId ?? '',
+    docName: told.docName ?? '',
+    docType: told.docType ?? '',
+    shDescr: told.shDescr ?? '',
+    descr: told.descr ?? '',
+    docPages: Number(told.docPages) || 0,
+    pinned: told.pinned === 'Y' ? 'Y' : 'N',
+    extractedData: told.extractedData ?? '',
+    REFERENCES: told.REFERENCES ?? [],
+    createdAt: told.createdAt ?? '',
+    createdBy: told.createdBy ?? '',
+    isShared: Boolean(told.isShared),
+    isLocked: Boolean(told.isLocked),
+  })),
+});
+
+export interface ContentResult {
+  status: string;
+  error?: string;
+}
+
+/** An object whose transactions may have documents of the library. */
+export interface AssocObject {
+  /** May begin with "w_", in any letter case. */
+  obj_name: string;
+  title: string;
+  ref_ser: string;
+  /** Column of the transaction's id. */
+  trand_id_col: string;
+  table_name: string;
+  /** How many transactions the document belongs to. */
+  ref_ser_count: number;
+  /** Orders can be made from what was read out of a document. */
+  takesOrders?: boolean;
+}
+
+/** Name of the object that a link leads to. */
+export const objNameOf = ({ obj_name }: Pick<AssocObject, 'obj_name'>): string =>
+  obj_name.toLowerCase().replace(/^w_/, '');
+
+/** Pages of a document as sequences, "1,3-5"; empty for none. */
+export interface PageInfo {
+  selectedPages: string;
+  importantPages: string;
+}
+
+export interface AssocTransaction {
+  /** Markup that shows the transaction, its values filled in. */
+  template: string;
+  '@ref_id': string;
+  '@page_info'?: PageInfo;
+}
+
+export interface LinkAnswer {
+  result: string;
+  error?: string;
+  link?: { LinkType: string; LinkTitle: string; TargetObject: string };
+}
+export interface TransactionDetail {
+  result: string;
+  error?: string;
+  detail?: AssocTransaction;
+}
+
+/** Transactions that a document is to belong to, or no longer. */
+export interface AssociationChange {
+  doc_id: string;
+  ref_ser: string;
+  doc_type_attach: string;
+  update_data_arr: AssociatedPages[];
+  insert_data_arr: AssociatedPages[];
+  delete_data_arr: { ref_id: string }[];
+}
+export interface AssociatedPages {
+  ref_id: string;
+  '@page_info': PageInfo;
+}
+
+/** Numbers of the pages in a sequence, in ascending order. What is no page is left out. */
+export function readPages(sequence: string): number[] {
+  const pages = sequence.split(',').flatMap((part) => {
+    const [first = 0, last = first] = part.split('-').map(Number);
+    return first > 0 && last >= first && last < 100_000
+      ? Array.from({ length: last - first + 1 }, (_, index) => first + index)
+      : [];
+  });
+  return [...new Set(pages)].sort((one, other) => one - other);
+}
+
+/** The sequence of pages. Only those of a PDF join to ranges: in an archive each element stands for one file. */
+export function writePages(pages: readonly number[], fileType: string): string {
+  if (fileType !== 'pdf') return pages.join(',');
+  const ranges: [first: number, last: number][] = [];
+  for (const page of pages) {
+    const range = ranges.at(-1);
+    if (range?.[1] === page - 1) range[1] = page;
+    else ranges.push([page, page]);
+  }
+  return ranges.map(([first, last]) => (first === last ? first : `${first}-${last}`)).join(',');
+}
+
+/** How many pages a sequence has; documents that are neither "pdf" nor "zip" have none. */
+export function countPages(sequence: string, fileType: string): number {
+  const parts = sequence.split(',').filter(Boolean);
+  if (fileType === 'zip') return parts.length;
+  if (fileType !== 'pdf') return 0;
+  return parts.reduce((count, part) => {
+    const [first, last = first] = part.split('-').map(Number);
+    return count + last! - first! + 1;
+  }, 0);
+}
+
+/** "pdf" for "Brochure.PDF". */
+export const fileTypeOfContent = ({ docName }: Pick<ContentRecord, 'docName'>): string =>
+  docName.includes('.') ? docName.slice(docName.lastIndexOf('.') + 1).toLowerCase() : '';
+
+/** A document that the user may add to a record; see `LIBRARY_DOCUMENTS` in `documents.ts`. */
+export interface LibraryEntry {
+  /** File name. */
+  name: string;
+  desc: string;
+  /** In bytes. */
+  size: number;
+  docId: string;
+}
+
+/**
+ * Codes of a shipping notice, each a text to be drawn. `GET rest/WMSService/getQRData?asnNo=` answers them,
+ * `GET rest/WMSService/regenrateQrData/NOTICE/LINE/REFERENCE` makes new ones: for one line, or for all lines by "ALL".
+ * The same reference makes them once.
+ */
+export interface ShippingCodes {
+  result: string;
+  error?: string;
+  asnNo?: string;
+  codes?: ShippingCode[];
+}
+export interface ShippingCode {
+  line: string;
+  descr: string;
+  qty: string;
+  /** Text of the code. */
+  data: string;
+}
+export const shippingCodesPath = 'rest/WMSService/getQRData';
+export const newShippingCodesPath = 'rest/WMSService/regenrateQrData';

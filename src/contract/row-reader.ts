@@ -1,0 +1,55 @@
+import { readTransaction, type TransactionAnswer, type TransactionRow } from './rows.ts';
+
+/** Shorter answers are read as fast as they are compared. */
+const longAnswer = 20_000;
+
+const copyOf = (row: TransactionRow): TransactionRow => ({
+  ...row,
+  values: { ...row.values },
+  ...(row.state && { state: { ...row.state } }),
+});
+
+/** The places of the rows in a text. What looks like one within a value is none. */
+function findRows(text: string): [start: number, end: number][] {
+  const found: [number, number][] = [];
+  const opening = /<!\[CDATA\[|<(Detail-?\d+)[\s>]/g;
+  for (let match = opening.exec(text); match; match = opening.exec(text)) {
+    const [, name] = match;
+    const closing = new RegExp(name ? `<!\\[CDATA\\[|</${name}>` : ']]>', 'g');
+    closing.lastIndex = opening.lastIndex;
+    let end = closing.exec(text);
+    while (end?.[0] === '<![CDATA[') {
+      closing.lastIndex = text.indexOf(']]>', closing.lastIndex) + 3;
+      end = closing.lastIndex > 2 ? closing.exec(text) : null;
+    }
+    if (!end) return [];
+    if (name) found.push([match.index, closing.lastIndex]);
+    opening.lastIndex = closing.lastIndex;
+  }
+  return found;
+}
+
+/**
+ * Reads the answers to the steps of one transaction. The server repeats whole forms, of which each step has changed
+ * little: rows that came before in the same words are not read again.
+ */
+export class TransactionReader {
+  private known = new Map<string, TransactionRow>();
+
+  read(text: string): TransactionAnswer {
+    if (text.length < longAnswer) return readTransaction(text);
+    const places = findRows(text);
+    const parts = places.map(([start, end]) => text.slice(start, end));
+    const rest = places.map(([start, end], index) => {
+      const before = text.slice(places[index - 1]?.[1] ?? 0, start);
+      return this.known.has(parts[index]!) ? before : before + text.slice(start, end);
+    });
+    const answer = readTransaction(rest.join('') + text.slice(places.at(-1)?.[1] ?? 0));
+    const fresh = answer.rows[Symbol.iterator]();
+    const rows = parts.map((part) => this.known.get(part) ?? (fresh.next().value as TransactionRow | undefined));
+    // Rows lie in rows, or the text is written in another way.
+    if (!fresh.next().done || rows.includes(undefined)) return readTransaction(text);
+    this.known = new Map(parts.map((part, index) => [part, rows[index]!]));
+    return { ...answer, rows: rows.map((row) => copyOf(row!)) };
+  }
+}

@@ -1,0 +1,176 @@
+import { writeFieldId, type EditStyle, type FormField, type TransactionRow } from '../../contract/index.ts';
+import { h, Panel } from '../../kit/index.ts';
+import { VeltoCustomCell, type CellModel, type FieldHost, type InputField } from '../../widgets/index.ts';
+import { createInput, labelOf } from '../freeform/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
+import type { LineCards } from './line-cards.ts';
+
+/** Fields with more than an input are filled in on the row's page. */
+const cellStyles: EditStyle[] = ['edit', 'textarea', 'list', 'date', 'datetime', 'time', 'scan'];
+
+interface Cell {
+  field: FormField;
+  element: HTMLTableCellElement;
+  model: CellModel;
+  input?: InputField;
+}
+
+/** The rows of a form as a table, which is typed into. A row's button opens its page. */
+export class CellTable extends Panel {
+  private readonly fields: readonly FormField[];
+  private readonly body = h('tbody');
+  private readonly cells = new Map<Element, Cell>();
+  private readonly lines = new Map<number, { element: HTMLTableRowElement; cells: Cell[] }>();
+  private readonly editor: VeltoCustomCell;
+  /** Stands over the table, where cells have no room for it. */
+  private readonly fault = h('p', { class: 'gridFault', role: 'alert' });
+  private readonly formNo: number;
+
+  constructor(
+    private readonly transaction: OpenTransaction,
+    private readonly cards: LineCards,
+    private readonly open: (domId: number) => unknown,
+  ) {
+    super(h('div', { class: 'cell-table' }));
+    const { details, objName, way } = transaction;
+    const formNo = (this.formNo = way.place.formNo);
+    this.fields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
+    const titles = this.fields.map((field) => h('th', { scope: 'col' }, labelOf(field)));
+    const table = h('table', {}, h('thead', {}, h('tr', {}, ...titles, h('td'))), this.body);
+    this.fault.id = `veltoDataTable-errorMsg-${objName}-${formNo}`;
+    this.element.append(this.fault, table);
+    this.editor = new VeltoCustomCell(table, {
+      objName,
+      formNo,
+      enterLeadsOn: true,
+      modelOf: (element) => this.cells.get(element)?.model,
+      missingMessage: ({ colName }) => `${colName} must be filled.`,
+      // The input tells the transaction by itself.
+      itemChange: async () => {},
+      createInput: (model) => this.createInput([...this.cells.values()].find((cell) => cell.model === model)!),
+    });
+  }
+
+  private createInput(cell: Cell): InputField {
+    const { formNo, transaction } = this;
+    const { field, model } = cell;
+    const domId = this.rowOf(cell.element);
+    const known = transaction.fields.hostOf(formNo);
+    const host: FieldHost = {
+      ...known,
+      setValue: (fieldId, value) => {
+        known.setValue(fieldId, value);
+        model.data = value;
+        // A look-up may answer when the user is in another cell already.
+        if (!model.isEditing) this.editor.render(cell.element, model);
+      },
+    };
+    const input = createInput({ transaction, formNo, domId, host, hasTitles: true, reveal: () => {} }, field);
+    cell.input = input;
+    return input;
+  }
+
+  private rowOf(element: Element): number {
+    return Number(element.closest('tr')!.dataset.row);
+  }
+
+  /** Rows that are there already keep their cells, and the one that is typed into its input. */
+  setItems(rows: readonly TransactionRow[]): void {
+    const numbers = new Set(rows.map(({ domId }) => domId));
+    for (const [domId, { cells, element }] of this.lines)
+      if (!numbers.has(domId)) {
+        for (const cell of cells) this.cells.delete(cell.element);
+        element.remove();
+        this.lines.delete(domId);
+      }
+    let before: Element | null = null;
+    for (const row of rows) {
+      const line = this.lines.get(row.domId) ?? this.createLine(row);
+      const place: ChildNode | null = before ? before.nextSibling : this.body.firstChild;
+      if (place !== line.element) this.body.insertBefore(line.element, place);
+      before = line.element;
+      for (const cell of line.cells) this.follow(cell, row);
+    }
+  }
+
+  private createLine(row: TransactionRow): { element: HTMLTableRowElement; cells: Cell[] } {
+    const cells = this.fields.map((field): Cell => {
+      const { dataType, editStyle, limit, precision, readOnly, required } = field;
+      const isNumber = dataType === 'number' || dataType === 'decimal';
+      const element = h('td', { class: isNumber ? 'number' : '' });
+      const isProtect = readOnly || this.transaction.isReadOnly || !cellStyles.includes(editStyle);
+      const options = field.options && new Map(Array.from(field.options, ([code, text]) => [text, code]));
+      const model: CellModel = {
+        colName: labelOf(field),
+        data: '',
+        originalText: '',
+        isProtect,
+        isMandatory: required,
+        isDropDownField: options !== null && options !== undefined,
+        precision,
+        limit,
+        options: options ?? undefined,
+      };
+      return { field, element, model };
+    });
+    const { domId } = row;
+    const name = `line ${domId}`;
+    const openPage = { type: 'button', class: 'chip', 'aria-label': `Open ${name}`, onclick: () => this.open(domId) };
+    const buttons = [h('button', openPage, 'Open'), this.cards.createDeleteButton(row, name)];
+    const element = h(
+      'tr',
+      { 'data-row': domId },
+      ...cells.map((cell) => cell.element),
+      h('td', {}, h('div', {}, ...buttons)),
+    );
+    for (const cell of cells) this.cells.set(cell.element, cell);
+    const line = { element, cells };
+    this.lines.set(domId, line);
+    return line;
+  }
+
+  private follow({ element, field, input, model }: Cell, { domId, formNo, values }: TransactionRow): void {
+    const value = values[field.name] ?? '';
+    const fault = this.transaction.faults.get(writeFieldId({ formNo, domId, name: field.name }));
+    element.classList.toggle('wrong', fault !== '');
+    element.title = fault;
+    if (model.isEditing) return void (model.data !== value && input?.refresh());
+    if (model.data === value && element.firstChild) return;
+    model.data = value;
+    this.editor.render(element, model);
+  }
+
+  /** Keys go on at the first cell, or at the one that had the focus last. */
+  focus(): void {
+    this.body.parentElement!.focus();
+  }
+
+  /** Begins to type into a row. False where it has no cell for that. */
+  async startLine(domId: number): Promise<boolean> {
+    const cell = this.lines.get(domId)?.cells.find(({ model }) => !model.isProtect);
+    return cell !== undefined && this.editor.startEdit(cell.element);
+  }
+
+  /** Leads to the first missing or wrong value. False where there is one. */
+  check(): boolean {
+    const { faults } = this.transaction;
+    for (const { cells } of this.lines.values())
+      for (const { element, field, model } of cells) {
+        const name = writeFieldId({ formNo: this.formNo, domId: this.rowOf(element), name: field.name });
+        const isMissing = model.isMandatory && !model.isProtect && !model.data.trim();
+        if (isMissing) faults.set(name, `${model.colName} must be filled.`);
+        if (!faults.get(name) || model.isProtect) continue;
+        void this.editor.startEdit(element);
+        this.fault.textContent = `*${faults.get(name)}`;
+        return false;
+      }
+    return true;
+  }
+
+  indexOf(element: Element | null): number {
+    return [...this.body.rows].findIndex((row) => row.contains(element));
+  }
+  find(index: number): Element | undefined {
+    return this.body.rows[index];
+  }
+}

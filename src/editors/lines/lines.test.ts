@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { headOf, recordsOf } from '../../../server/company/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry } from '../../contract/index.ts';
+import { contribute as contributeSearch } from '../../search/contribution.ts';
+import { WallToWallPanel } from '../../widgets/index.ts';
+import { contribute } from '../contribution.ts';
+import type { VeltoEditorContainer } from '../screen/index.ts';
+
+contribute();
+contributeSearch();
+let suite: TestSuite;
+
+const transaction = () => (VeltoGlobal.getInstance().currentScreen as VeltoEditorContainer).transaction;
+const find = (name: string) =>
+  [...document.querySelectorAll('button')].findLast(
+    (button) => (button.ariaLabel ?? button.textContent) === name && button.checkVisibility() && !button.inert,
+  );
+const press = async (name: string) => (await vi.waitFor(() => find(name) ?? expect.fail(`no button ${name}`))).click();
+
+async function openLines(objName: string, keyValues = ''): Promise<void> {
+  new WallToWallPanel('Home').enter();
+  const entry = MenuEntry.of({ objName, objType: 'T', title: objName });
+  const presets = keyValues ? undefined : { cust_code: 'C1004' };
+  await openScreen('editor', entry, { mode: keyValues ? 'E' : 'A', keyValues, presets });
+  await press('Next');
+  await vi.waitFor(() => expect(transaction().way.place.formNo).toBe(2));
+}
+
+beforeEach(async () => {
+  suite = startSession('OMAR');
+  await page.viewport(1100, 800);
+  return () => page.viewport(414, 896);
+});
+
+test('lines are typed into the cells of a table, and a wrong one is not left behind', async () => {
+  await openLines('phone_order');
+  const cells = () =>
+    [...document.querySelectorAll('.cell-table tbody tr')].map(
+      (row) => [...row.querySelectorAll('td')].slice(0, 3).map(({ textContent }) => textContent).join(), // prettier-ignore
+    );
+  await userEvent.keyboard('{Alt>}{Insert}{/Alt}i2001{Enter}12{Control>}{Enter}{/Control}');
+  await userEvent.keyboard('{Alt>}{Insert}{/Alt}market{Enter}7{Control>}{Enter}{/Control}');
+  await vi.waitFor(() => expect(cells()).toEqual(['I2001,Rice, long grain,12', 'market,,7']));
+  await press('Finish');
+  await vi.waitFor(() => expect(document.querySelector('.gridFault')?.textContent).toContain('No record matches'));
+  await vi.waitFor(() => expect(find('Finish')).toBeDefined());
+  await userEvent.keyboard('black tea{Enter}');
+  await vi.waitFor(() => expect(cells()[1]).toBe('I2017,Black tea,7'));
+  await press('Finish');
+  await expect.element(page.getByText('Transaction Completed #ID')).toBeVisible();
+  expect(headOf(recordsOf(suite.company, 'phone_order').at(-1)!).total).toBe('147.60');
+});
+
+test('a filter that was set while choosing rows hides no line of the order', async () => {
+  await openLines('sales_order', 'SO-1140:');
+  await press('Select');
+  await press('Smart Filter');
+  await page.getByPlaceholder('Find').fill('rice');
+  await press('Done');
+  await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
+  await press('Done');
+  await expect.element(page.getByText(/^5 lines/)).toBeVisible();
+});

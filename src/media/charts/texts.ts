@@ -1,0 +1,61 @@
+import type { ArcElement, Chart, ChartConfiguration } from 'chart.js';
+
+type Write = (text: string, x: number, y: number, colour?: string) => void;
+
+/** Draws texts on a chart in its own font and colour. */
+function draw(chart: Chart, run: (write: Write, setFont: (size: number, weight?: string) => void) => void) {
+  const { ctx: context, options } = chart;
+  context.save();
+  const setFont = (size: number, weight = '') =>
+    (context.font = `${weight} ${size}px ${options.font?.family ?? 'sans-serif'}`.trim());
+  setFont(Number(options.font?.size));
+  context.textAlign = 'center';
+  context.textBaseline = 'middle';
+  run((text, x, y, colour = String(options.color)) => {
+    context.fillStyle = colour;
+    context.fillText(text, x, y);
+  }, setFont);
+  context.restore();
+}
+
+/** Writes a text into the middle of a doughnut or pie. The first line is a figure that stands out from the others. */
+export function writeCentreText(chart: Chart, text: string): void {
+  const { chartArea } = chart;
+  const ring = chart.getDatasetMeta(0).data[0] as ArcElement | undefined;
+  const { x, y, innerRadius, outerRadius } = ring ?? {
+    x: (chartArea.left + chartArea.right) / 2,
+    y: (chartArea.top + chartArea.bottom) / 2,
+    innerRadius: Infinity,
+    outerRadius: Infinity,
+  };
+  const room = (innerRadius || outerRadius) * 1.5;
+  const size = Number(chart.options.font?.size);
+  draw(chart, (write, setFont) =>
+    text.split('\n').forEach((line, index, lines) => {
+      const wanted = index ? size : size * 1.6;
+      const weight = index ? '' : 'bold';
+      setFont(wanted, weight);
+      // In a small ring they are smaller.
+      setFont(wanted * Math.min(1, room / chart.ctx.measureText(line).width), weight);
+      write(line, x, y + (index - (lines.length - 1) / 2) * size * 1.5);
+    }),
+  );
+}
+
+/** Writes the values of a chart: beside lying bars, above others, in the middle of slices. */
+export function writeValues(chart: Chart, textAt: (series: number, index: number) => string): void {
+  const isRound = ['pie', 'doughnut', 'polarArea'].includes((chart.config as ChartConfiguration).type);
+  const isLying = chart.options.indexAxis === 'y';
+  draw(chart, (write) => {
+    for (const { data, index: place } of chart.getSortedVisibleDatasetMetas())
+      data.forEach((element, index) => {
+        const text = textAt(place, index);
+        const { x, y } = element.tooltipPosition(true);
+        const room = (element as unknown as { width?: number }).width ?? Infinity;
+        const { width } = chart.ctx.measureText(text);
+        if (isRound) write(text, x!, y!, '#fff');
+        else if (isLying) write(text, x! + width / 2 + 6, y!);
+        else if (width <= room + 4) write(text, x!, y! - 10);
+      });
+  });
+}

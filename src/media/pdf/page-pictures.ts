@@ -1,0 +1,29 @@
+import type { PDFDocumentProxy } from './library.ts';
+
+/** Small pictures of a PDF's pages. */
+export interface PagePictures {
+  readonly count: number;
+  /** The page of a number from 1, as wide as is wished. */
+  draw(number: number, width: number): Promise<HTMLCanvasElement>;
+  dispose(): void;
+}
+
+/** Rejects, with words for the user, when the file is no PDF that can be read. */
+export async function openPagePictures(file: Blob): Promise<PagePictures> {
+  const [{ openDocument }, data] = await Promise.all([import('./library.ts'), file.arrayBuffer()]);
+  const document: PDFDocumentProxy = await openDocument(data);
+  return {
+    count: document.numPages,
+    async draw(number, width) {
+      const page = await document.getPage(number);
+      const viewport = page.getViewport({ scale: width / page.getViewport({ scale: 1 }).width });
+      const canvas = Object.assign(window.document.createElement('canvas'), {
+        width,
+        height: Math.floor(viewport.height),
+      });
+      await page.render({ canvas, viewport }).promise;
+      return canvas;
+    },
+    dispose: () => void document.loadingTask.destroy(),
+  };
+}
