@@ -40,8 +40,12 @@ const composite: CompositeDefinition[] = [
     id: `chart-${index}`,
     component_type: 'CHART',
     title: `Chart ${index}`,
-    ...byRegion,
-    chartConfig: { chartType, label_column: 'REGION', datasets: [{ label: 'Sales', column: 'AMOUNT' }] },
+    ...(drawsRows(chartType) ? {} : { group_by: 'REGION', aggregation: { SUM: 'AMOUNT' } }),
+    chartConfig: {
+      chartType,
+      label_column: drawsRows(chartType) ? 'NAME' : 'REGION',
+      datasets: [{ label: 'Sales', column: 'AMOUNT' }],
+    },
   })),
   {
     id: 'table',

@@ -8,8 +8,13 @@ export default async function signIn(page, application = 'Sales Force Automation
   if (!page.url().includes('browser.html')) await press('Cancel');
   await press(application);
   await press('Ok');
+  await waitForStart(page);
+}
+
+/** Waits until the start panel shows. On a tablet it becomes the menu, and the dashboard opens beside it or over it. */
+export async function waitForStart(page) {
   await page.getByText('Connected to').waitFor({ state: 'detached' });
-  // On a tablet the start panel becomes the menu as soon as the dashboard opens.
+  await page.getByText('Explorer', { exact: true }).first().waitFor({ state: 'attached' });
   if (await page.locator('#PageComponentContents').count())
-    await page.locator('#MenuComponentContents').waitFor({ state: 'attached' });
+    await page.locator('.report-tools').first().waitFor({ state: 'attached' });
 }

@@ -1,30 +1,17 @@
+import openDashboard from '../open-dashboard.mjs';
 import signIn from '../sign-in.mjs';
 
 // A board with all its panels, a person's own board behind a card, a new task, and every template of a card.
 export default async function boards(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   const open = (text) => page.getByText(text, { exact: true }).last().click();
-  const isDrawn = (count) =>
-    page
-      .locator('canvas')
-      .nth(count - 1)
-      .waitFor();
   await signIn(page);
-  const back = page.getByRole('button', { name: 'Back', exact: true });
-  await page.getByText('Explorer', { exact: true }).or(back).filter({ visible: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
-  const shows = (text) => page.getByText(text, { exact: true }).first().isVisible();
-  if (!(await shows('Dashboards')) && !(await shows('Explorer'))) await press('Back');
-  if (!(await shows('Dashboards'))) await open('Explorer');
-  await open('Dashboards');
-  await open('Team Board');
-  await isDrawn(12);
+  await openDashboard(page, 'Team Board');
+  await page.locator('canvas').nth(11).waitFor();
   await look('board');
   for (const title of ['Where I stand', 'Work by region', 'Regions by month', 'Plan']) {
-    await page
-      .getByText(title, { exact: true })
-      .first()
-      .evaluate((element) => element.scrollIntoView());
+    const heading = page.getByText(title, { exact: true }).first();
+    await heading.evaluate((element) => element.scrollIntoView());
     await look(`board ${title}`);
   }
   await press('Maya Lindqvist');

@@ -1,13 +1,11 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // A planner's month, week and day.
 export default async function calendar(page, look) {
   await signIn(page);
   const open = (text) => page.getByText(text, { exact: true }).first().click();
-  await page.waitForLoadState('networkidle');
-  if (!(await page.getByText('Planning', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Planning');
-  await open('Visit Planner');
+  await openEntry(page, 'Planning', 'Visit Planner');
   await page.locator('.moreDataContainer').waitFor();
   await page.waitForLoadState('networkidle');
   await look('calendar-month');

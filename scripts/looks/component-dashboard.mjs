@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // Dashboards of the component bundle: their filters with all pickers, another view, another dashboard over the page.
@@ -5,18 +6,7 @@ export default async function componentDashboard(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   const open = (text) => page.getByText(text, { exact: true }).last().click();
   await signIn(page);
-  const back = page.getByRole('button', { name: 'Back', exact: true });
-  await page.getByText('Explorer', { exact: true }).or(back).filter({ visible: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
-  const shows = (text) => page.getByText(text, { exact: true }).first().isVisible();
-  const openDashboard = async (title) => {
-    // On an upright tablet the app's own dashboard lies between.
-    if (!(await shows('Dashboards')) && !(await shows('Explorer'))) await press('Back');
-    if (!(await shows('Dashboards'))) await open('Explorer');
-    await open('Dashboards');
-    await open(title);
-  };
-  await openDashboard('Stock Ledger');
+  await openEntry(page, 'Dashboards', 'Stock Ledger');
   await press('Filter');
   await press('Calendar');
   await look('date');
@@ -27,13 +17,13 @@ export default async function componentDashboard(page, look) {
   await look('sites');
   await press('Apply');
   await press('Back');
-  await openDashboard('Uploads');
+  await openEntry(page, 'Dashboards', 'Uploads');
   await page.getByRole('button', { name: /^New outlets/ }).click();
   await page.getByText('Quay Kiosk').waitFor();
   await look('uploads');
   await press('Close');
   await press('Back');
-  await openDashboard('Sales Pulse');
+  await openEntry(page, 'Dashboards', 'Sales Pulse');
   await page.locator('canvas').nth(1).waitFor();
   await page.getByRole('button', { name: /^SO-/ }).first().waitFor();
   await look('component dashboard');

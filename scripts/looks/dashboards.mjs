@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // The app's own dashboard with its views and what is behind it, the day's summary, and the form of a report.
@@ -18,7 +19,6 @@ export default async function dashboards(page, look) {
     await refreshed();
     await look(`dashboard-${name}`);
   };
-  await page.getByText('Explorer', { exact: true }).first().waitFor();
   const tile = page.getByText('Dashboard', { exact: true }).first();
   if (await tile.isVisible()) await tile.click();
   await refreshed();
@@ -42,11 +42,7 @@ export default async function dashboards(page, look) {
   await press('My Day');
   await refreshed();
   await look('my-day');
-  const explorer = page.getByText('Explorer', { exact: true }).first();
-  if (!(await explorer.isVisible())) await press('Back');
-  await open('Explorer');
-  await open('Reports');
-  await open('Customer Statement');
+  await openEntry(page, 'Reports', 'Customer Statement');
   await page.getByRole('button', { name: 'Preview' }).waitFor();
   await look('report');
 }

@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // The documents of an order: their list, a picture, a PDF, and the way to a new one.
@@ -5,10 +6,7 @@ export default async function documents(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   await signIn(page);
-  await page.waitForLoadState('networkidle');
-  await press('Explorer');
-  await page.getByRole('button', { name: /\bSales$/ }).click();
-  await open('Sales Orders');
+  await openEntry(page, 'Sales', 'Sales Orders');
   await page.getByRole('option', { name: 'SO-1140' }).click({ delay: 700 });
   await press('Attachments');
   await page.getByText('price-list.pdf').waitFor();

@@ -1,3 +1,5 @@
+import { waitForStart } from '../sign-in.mjs';
+
 // From the sign-in form to a saved order and back. `look` is told the name of each screen on the way.
 export default async function firstRoad(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).click();
@@ -19,10 +21,10 @@ export default async function firstRoad(page, look) {
   await page.getByText('Sales Force Automation', { exact: true }).click();
   await look('applications');
   await press('Ok');
-  await page.getByText('Connected to').waitFor({ state: 'detached' });
-  await page.getByText('Explorer', { exact: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
+  await waitForStart(page);
   await look('start');
+  // On an upright tablet the dashboard lies over the menu.
+  if (!(await page.getByText('Explorer', { exact: true }).first().isVisible())) await press('Back');
   await press('Explorer');
   // Until the menu is there, "Van Sales" of the start panel would be pressed.
   await page.getByText('Detailing', { exact: true }).first().waitFor();

@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // A form with a field of each format, its maps opened, and the visits of a day on a map.
@@ -5,10 +6,7 @@ export default async function formats(page, look) {
   await signIn(page);
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   const rest = () => page.waitForLoadState('networkidle');
-  await rest();
-  if (!(await page.getByText('Planning', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Planning');
-  await open('Visit Map');
+  await openEntry(page, 'Planning', 'Visit Map');
   await page.getByRole('button', { name: 'Next day' }).waitFor();
   await rest();
   await look('visit map');

@@ -1,16 +1,11 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // A batch record: special fields, scans and a weighing. Then a process, while it runs and when it has ended.
 export default async function manufacturing(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
-  const open = (text) => page.getByText(text, { exact: true }).filter({ visible: true }).first().click();
   await signIn(page);
-  await page.getByText('Explorer', { exact: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
-  // A tablet has the menu beside the page.
-  if (!(await page.getByText('Goods', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Goods');
-  await open('Batch Records');
+  await openEntry(page, 'Goods', 'Batch Records');
   await page.getByRole('textbox', { name: 'Batch' }).fill('B-77');
   await page.getByRole('combobox', { name: 'Made by' }).fill('E00103');
   await page.getByLabel('Add a place').fill('Hall 2');
@@ -29,8 +24,7 @@ export default async function manufacturing(page, look) {
   await press('Finish');
   await page.getByText('Transaction Completed').waitFor();
   await press('Close');
-  if (!(await page.getByText('Stock Posting', { exact: true }).first().isVisible())) await open('Goods');
-  await open('Stock Posting');
+  await openEntry(page, 'Goods', 'Stock Posting');
   await page.getByLabel('Site').selectOption('S001');
   await press('Finish');
   await page.getByText('Stock Posting runs').waitFor();

@@ -1,3 +1,4 @@
+import openDashboard from '../open-dashboard.mjs';
 import signIn from '../sign-in.mjs';
 
 // A pivot report: its groups, fields, filter, records, chart and layouts; then charts and tables of pivot tiles.
@@ -6,14 +7,7 @@ export default async function pivot(page, look) {
   const press = (name) => button(name).click();
   const open = (text) => page.getByText(text, { exact: true }).last().click();
   await signIn(page);
-  const back = page.getByRole('button', { name: 'Back', exact: true });
-  await page.getByText('Explorer', { exact: true }).or(back).filter({ visible: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
-  const shows = (text) => page.getByText(text, { exact: true }).first().isVisible();
-  if (!(await shows('Dashboards')) && !(await shows('Explorer'))) await press('Back');
-  if (!(await shows('Dashboards'))) await open('Explorer');
-  await open('Dashboards');
-  await open('Sales by region and month');
+  await openDashboard(page, 'Sales by region and month');
 
   await page.getByRole('rowheader', { name: 'North' }).click();
   await button('Expand All').waitFor();

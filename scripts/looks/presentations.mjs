@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // A visit on which brands are presented: the list, a film with what was said to it, a leaflet, and pages.
@@ -5,10 +6,7 @@ export default async function presentations(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   await signIn(page);
-  await page.waitForLoadState('networkidle');
-  if (!(await page.getByText('Detailing', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Detailing');
-  await open('Detailing Visits');
+  await openEntry(page, 'Detailing', 'Detailing Visits');
   await page.getByRole('combobox', { name: 'Customer' }).fill('Albion Stores');
   await page.getByRole('option', { name: 'Albion Stores' }).first().click();
   for (const form of ['Team', 'Samples', 'Requirements', 'Brands']) {

@@ -1,3 +1,5 @@
+import { waitForStart } from '../sign-in.mjs';
+
 // What a user meets who has a PIN and comes back to his device.
 export default async function comeBack(page, look) {
   // A page that the server hosts keeps nothing on the device.
@@ -16,8 +18,7 @@ export default async function comeBack(page, look) {
   await press('Submit');
   await page.getByText('Sales Force Automation', { exact: true }).click();
   await press('Ok');
-  await page.getByText('Connected to').waitFor({ state: 'detached' });
-  await page.waitForLoadState('networkidle');
+  await waitForStart(page);
   await page.locator('.outerHeader .userImage').filter({ visible: true }).first().click();
   await press('Logout');
   await page.getByText('Forgot PIN').waitFor();

@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // How a list is narrowed: filters of the loaded rows, the scope, a filter of one's own, and tags.
@@ -5,12 +6,7 @@ export default async function search(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).first().click();
   const open = (text) => page.getByText(text, { exact: true }).filter({ visible: true }).first().click();
   await signIn(page);
-  await page.getByText('Explorer', { exact: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
-  // A tablet has the menu beside the page.
-  if (!(await page.getByText('Sales', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Sales');
-  await open('Invoices');
+  await openEntry(page, 'Sales', 'Invoices');
   await page.locator('[role=option]').first().waitFor();
   await press('Smart Filter');
   await page.getByLabel('Open').first().check();

@@ -1,3 +1,4 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // A survey from the list to its last question, the summary of an assessment, and what is left to be followed up.
@@ -5,10 +6,7 @@ export default async function surveys(page, look) {
   await signIn(page);
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   const back = () => page.getByRole('button', { name: 'Back', exact: true }).last().click();
-  await page.waitForLoadState('networkidle');
-  if (!(await page.getByText('Assessments', { exact: true }).first().isVisible())) await open('Explorer');
-  await open('Assessments');
-  await open('Surveys');
+  await openEntry(page, 'Assessments', 'Surveys');
   await page.getByText('Store standards').waitFor();
   await look('survey-list');
   await open('Store standards');

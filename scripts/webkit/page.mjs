@@ -115,8 +115,8 @@ class Locator {
   }
 
   /** Tries until it succeeds or the page's time is over. */
-  async try(what, attempt) {
-    const end = Date.now() + this.page.patience;
+  async try(what, attempt, patience = this.page.patience) {
+    const end = Date.now() + patience;
     let reason;
     for (let number = 0; number === 0 || Date.now() < end; number++) {
       try {
@@ -160,13 +160,17 @@ class Locator {
     });
   }
 
-  waitFor({ state = 'visible' } = {}) {
-    return this.try(`wait until ${state}`, async () => {
-      const isThere = ['attached', 'detached'].includes(state) ? (await this.count()) > 0 : await this.isVisible();
-      return isThere === ['attached', 'visible'].includes(state)
-        ? null
-        : { fault: isThere ? 'is there' : 'is not there' };
-    });
+  waitFor({ state = 'visible', timeout } = {}) {
+    return this.try(
+      `wait until ${state}`,
+      async () => {
+        const isThere = ['attached', 'detached'].includes(state) ? (await this.count()) > 0 : await this.isVisible();
+        return isThere === ['attached', 'visible'].includes(state)
+          ? null
+          : { fault: isThere ? 'is there' : 'is not there' };
+      },
+      timeout,
+    );
   }
 
   async press(key) {

@@ -8,15 +8,12 @@ import {
   type ContentRecord,
   type LibraryEntry,
   type PageInfo,
-  type RowValues,
 } from '../../src/contract/index.ts';
 import { documentsOf, placesOf, type StoredDocument } from './documents.ts';
 import { findObject, findRecord, headOf, matches, recordsOf, rightsOf, type Company, type User } from './index.ts';
 import { libraryFiles } from './library-files.ts';
 
-type LibraryObject = Omit<AssocObject, 'title' | 'ref_ser_count'> & {
-  lines: (head: RowValues) => (string | undefined)[];
-};
+type LibraryObject = Omit<AssocObject, 'title' | 'ref_ser_count'>;
 
 /** Objects whose transactions may have documents of the library. */
 const objects: LibraryObject[] = [
@@ -26,16 +23,19 @@ const objects: LibraryObject[] = [
     trand_id_col: 'order_no',
     table_name: 'sorder',
     takesOrders: true,
-    lines: ({ cust_name, order_no, order_date, total }) => [cust_name, order_no, order_date, total],
   },
   {
     obj_name: 'W_VISIT',
     ref_ser: 'VISIT',
     trand_id_col: 'visit_no',
     table_name: 'strg_meet',
-    lines: ({ cust_name, visit_no, event_date }) => [cust_name, visit_no, event_date],
   },
 ];
+/** Columns that tell what a transaction is, by series. The first is its name. */
+const shown: Record<string, string[]> = {
+  'S-ORD': ['cust_name', 'order_no', 'order_date', 'total'],
+  VISIT: ['cust_name', 'visit_no', 'event_date'],
+};
 const findBySeries = (refSer: string) => objects.find(({ ref_ser }) => ref_ser === refSer);
 
 interface LibraryStore {
@@ -59,11 +59,20 @@ const documentsIn = (company: Company): StoredDocument[] =>
     .reverse();
 
 const placeOf = ({ obj_name }: LibraryObject, refId: string) => `${objNameOf({ obj_name })}/${refId}`;
-/** Ids of the transactions of an object that a document belongs to. */
-const refIdsOf = ({ places }: StoredDocument, object: LibraryObject): string[] => {
-  const beginning = placeOf(object, '');
-  return places.filter((place) => place.startsWith(beginning)).map((place) => place.slice(beginning.length));
-};
+
+/** Ids of the transactions of an object that a document belongs to. New ones had another id when it was added. */
+function refIdsOf(company: Company, { places }: StoredDocument, object: LibraryObject): string[] {
+  const objName = objNameOf(object);
+  const ids = places
+    .filter((place) => place.startsWith(placeOf(object, '')))
+    .map((place) => {
+      const id = place.slice(placeOf(object, '').length);
+      if (findRecord(company, objName, id)) return id;
+      const keys = recordsOf(company, objName).map(([head]) => head!.dbId);
+      return keys.find((key) => placesOf(company, objName, key).includes(place));
+    });
+  return [...new Set(ids.filter((id) => id !== undefined))];
+}
 
 const titleOf = (company: Company, object: LibraryObject) =>
   findObject(company, objNameOf(object))?.title ?? object.obj_name;
@@ -90,7 +99,7 @@ export const listContents = (company: Company, user: User): Promise<ContentRecor
         pinned: storeOf(company).pinned.get(user.code)?.has(id) ? 'Y' : 'N',
         extractedData: file?.extracted ? JSON.stringify(file.extracted) : '',
         REFERENCES: objects
-          .filter((object) => refIdsOf(document, object).length)
+          .filter((object) => refIdsOf(company, document, object).length)
           .map((object) => ({ refSer: object.ref_ser, refSerDescr: titleOf(company, object).replaceAll(' ', '_') })),
         createdAt,
         createdBy,
@@ -131,17 +140,18 @@ export const deactivate = (company: Company, docId: string): void => void storeO
 export const listObjects = (company: Company, user: User, document: StoredDocument): AssocObject[] =>
   objects
     .filter((object) => rightsOf(findObject(company, objNameOf(object))!, user))
-    .map(({ lines: _, ...object }) => ({
+    .map((object) => ({
       ...object,
-      title: titleOf(company, findBySeries(object.ref_ser)!),
-      ref_ser_count: refIdsOf(document, findBySeries(object.ref_ser)!).length,
+      title: titleOf(company, object),
+      ref_ser_count: refIdsOf(company, document, object).length,
     }));
 
 function describe(company: Company, object: LibraryObject, refId: string): AssocTransaction | undefined {
   const record = findRecord(company, objNameOf(object), refId);
   if (!record) return undefined;
-  const [name = '', ...rest] = object.lines(headOf(record));
-  const template = `<b>${escapeHtml(name)}</b><br>${rest.map((text) => escapeHtml(text ?? '')).join(' · ')}`;
+  const head = headOf(record);
+  const [name, ...rest] = shown[object.ref_ser]!.map((column) => escapeHtml(head[column] ?? ''));
+  const template = `<b>${name}</b><br>${rest.join(' · ')}`;
   return { template, '@ref_id': refId };
 }
 
@@ -154,7 +164,7 @@ export function findTransaction(company: Company, refSer: string, refId: string)
 export function listTransactions(company: Company, document: StoredDocument, refSer: string): AssocTransaction[] {
   const object = findBySeries(refSer);
   if (!object) return [];
-  return refIdsOf(document, object).flatMap((refId) => {
+  return refIdsOf(company, document, object).flatMap((refId) => {
     const transaction = describe(company, object, refId);
     return transaction ? [{ ...transaction, '@page_info': document.pagesAt?.[placeOf(object, refId)] }] : [];
   });

@@ -1,3 +1,4 @@
+import { businessPapers } from './business-papers.ts';
 import { paintPicture, writePdf, writeZip } from './files/write.ts';
 
 type Content = Uint8Array<ArrayBuffer>;
@@ -91,7 +92,7 @@ const others: Omit<LibraryFile, 'id'>[] = [
   },
   {
     name: 'company-talk.zip',
-    docType: 'Presentation',
+    docType: 'Slides',
     title: 'Company talk',
     descr: 'Three slides #range',
     pages: 3,
@@ -118,7 +119,7 @@ const others: Omit<LibraryFile, 'id'>[] = [
   },
 ];
 
-export const libraryFiles: LibraryFile[] = [...others, ...leaflets].map((file, index) => ({
+export const libraryFiles: LibraryFile[] = [...others, ...leaflets, ...businessPapers].map((file, index) => ({
   ...file,
   id: `CL${101 + index}`,
 }));

@@ -43,11 +43,20 @@ export function positionOf(custCode: string): Position {
   };
 }
 
+const townPart = (town: string) => ({ long_name: town, types: ['locality', 'political'] });
 const places: Place[] = [
-  ...Object.entries(towns).map(([name, position]) => ({ name, address: name, ...position })),
+  ...Object.entries(towns).map(([name, position]) => ({
+    name,
+    address: name,
+    address_components: [townPart(name)],
+    ...position,
+  })),
   ...customers().map(({ cust_code = '', cust_name = '' }) => {
     const position = positionOf(cust_code);
-    return { name: cust_name, address: `${cust_name}, ${addressOf(position)}`, ...position };
+    const address = addressOf(position);
+    const [, street = '', town = ''] = /^\d+ (.*), (.*)$/.exec(address) ?? [];
+    const address_components = [{ long_name: street, types: ['political', 'sublocality'] }, townPart(town)];
+    return { name: cust_name, address: `${cust_name}, ${address}`, address_components, ...position };
   }),
 ];
 

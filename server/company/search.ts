@@ -123,4 +123,4 @@ export const topSearchesOf = (company: Company, user: User, objName: string): st
   held(searchStateOf(company).searches, ownKey(user, objName), () => []);
 
 export const tagsOf = (company: Company, user: User): Map<string, Map<string, string[]>> =>
-  held(searchStateOf(company).tags, user.code, () => new Map());
+  held(searchStateOf(company).tags, user.code, () => new Map([['D-ORD', new Map([['DO-1001', ['3']]])]]));

@@ -3,10 +3,7 @@ import type { Company } from './index.ts';
 import { dayFromToday } from './samples.ts';
 
 interface Notice {
-  ASN_NO: string;
-  SUPPLIER: string;
-  ARRIVES: string;
-  PALLETS: number;
+  row: { ASN_NO: string; SUPPLIER: string; ARRIVES: string; PALLETS: number };
   lines: Omit<ShippingCode, 'data'>[];
 }
 
@@ -18,10 +15,7 @@ const samples: [number: string, supplier: string, lines: number][] = [
 ];
 
 export const notices: Notice[] = samples.map(([ASN_NO, SUPPLIER, count], index) => ({
-  ASN_NO,
-  SUPPLIER,
-  ARRIVES: dayFromToday(index + 1),
-  PALLETS: count * 2,
+  row: { ASN_NO, SUPPLIER, ARRIVES: dayFromToday(index + 1), PALLETS: count * 2 },
   lines: goods
     .slice(0, count)
     .map((descr, line) => ({ line: String(line + 1), descr, qty: String((line + 1) * 12 * (index + 1)) })),
@@ -32,7 +26,7 @@ const versions = new WeakMap<Company, Map<string, number>>();
 const references = new WeakMap<Company, Set<string>>();
 
 export function codesOf(company: Company, asnNo: string): ShippingCodes {
-  const notice = notices.find(({ ASN_NO }) => ASN_NO === asnNo);
+  const notice = notices.find(({ row }) => row.ASN_NO === asnNo);
   if (!notice) return { result: 'failure', error: `There is no shipping notice ${asnNo}.` };
   const made = versions.get(company);
   const codes = notice.lines.map((line) => {
@@ -50,7 +44,7 @@ export function renewCodes(company: Company, asnNo: string, line: string, refere
   done.add(reference);
   const made = versions.get(company) ?? new Map<string, number>();
   versions.set(company, made);
-  for (const one of notices.find(({ ASN_NO }) => ASN_NO === asnNo)?.lines ?? []) {
+  for (const one of notices.find(({ row }) => row.ASN_NO === asnNo)?.lines ?? []) {
     const key = `${asnNo} ${one.line}`;
     if (line === 'ALL' || line === one.line) made.set(key, (made.get(key) ?? 1) + 1);
   }

@@ -1,5 +1,6 @@
 import {
   postObject,
+  writeAssistantStart,
   type CollabPost,
   type CommentInfoBean,
   type CommentList,
@@ -197,6 +198,10 @@ export function socialOf(company: Company): Social {
     notify(company, to, from, message, redirect);
   tell('MAYA', 'OMAR', 'Omar Haddad has added you to Field Sales North.', 'SOC.G1');
   tell('MAYA', 'OMAR', 'Please look at order SO-1140 again: the customer has called.', 'sales_order:SO-1140');
+  const answer = { response: 'Albion Stores pays within <b>30 days</b> from today on.', modelName: 'Credit control' };
+  const request = 'When does Albion Stores pay?';
+  const start = writeAssistantStart(request, { Response: { identity: 'credit-1', ...answer } });
+  tell('MAYA', 'OMAR', 'The assistant has an answer about Albion Stores.', `AST.${start}`);
   tell('OMAR', 'TESS', 'The gates of the Harbour Depot have changed.', 'SOC.G2');
   return social;
 }

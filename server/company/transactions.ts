@@ -26,7 +26,8 @@ function faultOf(company: Company, column: Column, value: string): string | unde
   // Some fields keep several of their options.
   const isChosen = !['tokens', 'layout', 'switches'].includes(column.edit ?? '') && !column.format;
   if (isChosen && column.options && !(value in column.options)) return 'is not on the list';
-  if (column.lookup && !findMaster(company, column.lookup, value)) return 'is not known';
+  const keys = column.edit === 'multi' ? value.split(',') : [value];
+  if (column.lookup && keys.some((key) => !findMaster(company, column.lookup!, key))) return 'is not known';
   if (column.type === 'number' || column.type === 'decimal')
     return Number(value) >= 0 ? undefined : 'must be a number from 0 up';
   if (column.type !== 'date') return;
@@ -102,8 +103,14 @@ function nextNumber(company: Company, { name, prefix = '' }: SuiteObject): strin
   return `${prefix}${Math.max(1000, ...numbers) + 1}`;
 }
 
-/** Checks a transaction, works out what follows from it, gives it its key and keeps it. */
-export function saveRows(company: Company, user: User, object: SuiteObject, sent: TransactionRow[]): Saved {
+/** Checks a transaction, works out what follows from it, gives it its key and keeps it. Forced, it passes warnings. */
+export function saveRows(
+  company: Company,
+  user: User,
+  object: SuiteObject,
+  sent: TransactionRow[],
+  isForced = false,
+): Saved {
   const work = { company, user, rows: structuredClone(sent) };
   const refused = (...errors: Partial<ServerError>[]): Saved => ({ tranId: '', errors, rows: sent });
   const head = rowsOf(work.rows, 1)[0];
@@ -114,7 +121,7 @@ export function saveRows(company: Company, user: User, object: SuiteObject, sent
 
   object.recompute?.(work);
   const errors = work.rows.flatMap((row) => checkRow(company, object, row));
-  if (!errors.length) errors.push(...(object.check?.(work) ?? []));
+  if (!errors.length) errors.push(...(object.check?.(work) ?? []).filter(({ type }) => !isForced || type !== 'W'));
   const [keyColumn = ''] = object.forms[0]!.key;
   const tranId = head.dbId || (object.prefix ? nextNumber(company, object) : (head.values[keyColumn] ?? ''));
   head.values[keyColumn] = tranId;

@@ -96,7 +96,12 @@ export const conversations: Conversation[] = [
   {
     path: documentServlet,
     action: 'LIBRARY_DOCUMENTS',
-    answer: async ({ suite }) => json(await listLibrary(suite.company)),
+    async answer({ suite, get }) {
+      const types = get('FILE_TYPES').toUpperCase();
+      const typeOf = (name: string) => `'${name.slice(name.lastIndexOf('.') + 1).toUpperCase()}'`;
+      const documents = await listLibrary(suite.company);
+      return json(documents.filter(({ name }) => !types || types.split(',').includes(typeOf(name))));
+    },
   },
   // What was read out of each document.
   ...libraryFiles.map(({ id, extracted = {} }): Conversation => ({

@@ -271,7 +271,8 @@ export const conversations: Conversation[] = [
           message: `This was saved already, as ${before.tranId}.`,
           description: 'Your last changes are not in it. Please open it to make them there.',
         });
-      const { tranId, errors, rows } = saveRows(work.company, work.user, editor.object, work.rows);
+      const isForced = now.call.get('FORCESAVE') === 'true';
+      const { tranId, errors, rows } = saveRows(work.company, work.user, editor.object, work.rows, isForced);
       if (errors.length) return errorAnswer(...errors);
       const answer = writeTransaction({ editFlag: editor.mode, tranId, rows });
       editor.finished = { content, tranId, answer };

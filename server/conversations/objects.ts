@@ -201,7 +201,7 @@ export const conversations: Conversation[] = [
     answer: ofObject(({ forms, offline }, { suite }) => {
       const looked = forms.flatMap(({ columns }) => columns).filter(({ lookup }) => lookup);
       return writePophelpInfo(
-        looked.map(({ name, lookup }) => ({
+        looked.map(({ edit, name, lookup }) => ({
           fieldName: name,
           modName: 'W',
           msgTitle: findObject(suite.company, lookup!)?.title,
@@ -211,7 +211,7 @@ export const conversations: Conversation[] = [
           defaultCol: '1',
           // What is worked on without a network finds its values on the device.
           dataModelName: offline ? lookup : '',
-          multiOpt: '0',
+          multiOpt: edit === 'multi' ? '1' : '0',
         })),
       );
     }),

@@ -7,6 +7,8 @@ const rules = {
   FORBID_TAGS: ['form', 'dialog', 'style', ...fields],
   // Nor may it carry the ids that the app and its pages look for: they get a beginning of their own.
   SANITIZE_NAMED_PROPS: true,
+  // Popovers lie over everything.
+  FORBID_ATTR: ['popover', 'popovertarget', 'popovertargetaction'],
 };
 const ownIds = 'user-content-';
 /** The name or id that an element had in markup from outside. */
@@ -21,7 +23,7 @@ export function openOutside(link: Element): void {
 
 /**
  * The one way by which markup from outside gets into the page: without anything that runs, or that takes the place of
- * the app. Who draws many rows gets it once, before the first of them. A page that the suite lets the user fill in, a
+ * the app. It may carry the app's own classes, so the element that holds it gets the class "served-markup". Who draws many rows gets it once, before the first of them. A page that the suite lets the user fill in, a
  * survey for instance, keeps its fields; whoever shows it reads them.
  */
 export async function loadPurifier(withFields = false): Promise<Purify> {

@@ -1,6 +1,6 @@
 /**
- * Keeps a value until the next task, as reading the page's styles makes the browser work out all that has changed in it.
- * What is drawn together reads them once.
+ * Keeps a value until the next task, as reading the page's styles makes the browser work out all that has changed in
+ * it. What is drawn together reads them once.
  */
 export function perTask<Value, Values extends unknown[]>(read: (...values: Values) => Value) {
   let known: { value: Value } | undefined;

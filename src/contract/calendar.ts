@@ -220,11 +220,12 @@ export function readCalendar(text: string, datePattern: string): CalendarAnswer 
   const told = (name: string) => root.documentElement.getAttribute(name)?.trim() ?? '';
   /** Hundreds of entries stand on a few days. */
   const days = new Map<string, Date>();
-  const readTime = (given: string) => {
+  const readTime = (given: string, daysLater = 0) => {
     const [day = '', time = ''] = normaliseDateTime(given).split(' ');
     if (!days.has(day)) days.set(day, parseDate(day, datePattern));
     const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number);
     const date = new Date(days.get(day)!);
+    date.setDate(date.getDate() + daysLater);
     if (!(hours < 24 && minutes < 60 && date.setHours(hours, minutes, seconds)))
       throw new Error(`"${given}" is no time`);
     return date;
@@ -242,8 +243,7 @@ export function readCalendar(text: string, datePattern: string): CalendarAnswer 
     });
   const entries = readEach(entry.readAll(root), (one): Appointment => {
     const { attendees, lineNo, allDay, readOnly, open, ...texts } = one;
-    const [start, end] = [readTime(one.start), readTime(one.end || one.start)];
-    if (allDay === 'Y') end.setDate(end.getDate() + 1);
+    const [start, end] = [readTime(one.start), readTime(one.end || one.start, allDay === 'Y' ? 1 : 0)];
     if (end < start) throw new Error(`ends before it begins (${one.start})`);
     return {
       ...texts,

@@ -15,7 +15,7 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
  * | `UPLOAD_PROFILE_IMG` | `isStoreUserImg` "false", `UPLOAD_ID`, the file | "Success": the file waits for what follows |
  * | `UPLOAD_D0CMENT` | `UPLOAD_ID`, `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, `REF_DESCR`, `DOC_METADATA`, … | the new document |
  * | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts |
- * | `LIBRARY_DOCUMENTS` | | documents of the content library, as JSON: `LibraryEntry[]` |
+ * | `LIBRARY_DOCUMENTS` | `FILE_TYPES`: "'USDZ','DAE'", empty for all | documents of the content library, as JSON: `LibraryEntry[]` |
  * | `SAVE_TRAN_LIKN` | `data`: `DocumentLink` | the document, which now belongs to this record too |
  * | `REMOVE_ATTACHMENT` | `DOC_ID` | `deletedAnswer` |
  * | `UPDATE_DOC_METADATA` | `DOC_ID`, `DOC_METADATA`, `REF_DESCR` | "Success" |

@@ -20,7 +20,8 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | finish | the fields of the current form | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. What the server refuses it answers with `Errors`
- * that name the column; the editor stays open and can be finished again. In mode "V" nothing is taken in. An item
+ * that name the column; the editor stays open and can be finished again. Errors of the type "W" are warnings: a finish
+ * with `FORCESAVE` "true" passes them. In mode "V" nothing is taken in. An item
  * change may lock and rename sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName`
  * ("3:Samples,4:Feedback") of the parent row.
  *

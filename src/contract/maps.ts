@@ -28,6 +28,13 @@ export interface Place extends Position {
   name: string;
   /** The place in one line, its name included. */
   address: string;
+  /** The parts of its address, the smallest first. Some services leave them out. */
+  address_components?: AddressComponent[];
+}
+export interface AddressComponent {
+  long_name: string;
+  /** "locality" and "political" for a town, "political" and "sublocality" for a part of one. */
+  types: string[];
 }
 
 /** The way by road between several positions. */

@@ -90,8 +90,11 @@ interface DocumentFunctions {
     method: Method,
     configuration?: { objName?: string; title?: string; refId?: string; refSer?: string; docLinkOpt?: string },
   ): Promise<void>;
-  /** Hands a file to the user: to the device's downloads, or to the browser. Without a type it is a spreadsheet. */
-  exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<void>;
+  /**
+   * Hands a file to the user: to the device's downloads, or to the browser. Without a type it is a spreadsheet. False
+   * when that could not be: the user knows why.
+   */
+  exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<boolean>;
   /** Offers an address as a download of the browser. */
   downloadURI(address: string, fileName: string): void;
   /** Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back. */
@@ -118,6 +121,10 @@ interface DeviceFunctions {
   ): void;
   /** False where the device hears nothing. */
   hasSpeech(): Promise<boolean>;
+  /** Whether the user lets the app listen. Both reject where the device hears nothing. */
+  hasSpeechPermission(): Promise<boolean>;
+  /** Resolves when the user has answered, whatever he chose. */
+  requestSpeechPermission(): Promise<void>;
   /** Resolves to what the user has said; rejects with the recogniser's own text. A second call ends the first one. */
   listenToSpeech(): Promise<string>;
   stopListening(): Promise<void>;
@@ -170,7 +177,7 @@ export interface PageQuestion {
   /** Parameters that travel in the address, those of a POST too. */
   query?: Record<string, string>;
   method?: 'GET' | 'POST' | 'DELETE';
-  /** Travels in the body as JSON. */
+  /** Travels in the body as JSON; null leaves the body empty. */
   json?: unknown;
   /** Travels as a form with files. */
   form?: FormData;
@@ -178,6 +185,8 @@ export interface PageQuestion {
    * Names a save, as `randomStr`. The suite takes the same save only once: one that comes again gets the first answer.
    */
   reference?: string;
+  /** The suite takes it once, however often it comes: a save that names itself in a way of its own. */
+  isRepeatable?: boolean;
   quiet?: boolean;
   signal?: AbortSignal;
 }

@@ -41,6 +41,7 @@ export function contribute(): void {
   defineScreen('favourites', () => import('./menu/favourites-panel.ts').then(({ openFavourites }) => openFavourites));
   defineScreen('workflow', () => import('./workflow/inbox-panel.ts').then(({ openInbox }) => openInbox));
   defineScreen('transactionFlow', () => import('./flow/flow-page.ts').then(({ openFlow }) => openFlow));
+  defineScreen('assistant', () => import('./assistant/index.ts').then(({ openAssistant }) => openAssistant));
   exportToWindow({ showObjActions, getRowFeedData });
   defineScreen('object', () => import('./object/index.ts').then(({ openObject }) => openObject));
   defineScreen('feed', () => import('./feed/index.ts').then(({ openFeed }) => openFeed));

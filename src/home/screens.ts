@@ -22,5 +22,7 @@ declare module '../base/screens.ts' {
     /** The transactions that a record is linked to. */
     transactionFlow: [objName: string, refId: string];
     sync: [];
+    /** With a request, or with what `readAssistantStart` reads. For a voice command it listens at once. */
+    assistant: [argument: string, isVoiceCommand?: boolean];
   }
 }

@@ -56,6 +56,14 @@ test('markup from outside neither runs, nor sends, nor takes the place of the ap
   expect(wordsOf('<b>Tea</b><br>12').textContent).toMatch(/^ *Tea +12$/);
 });
 
+test('markup from outside stays in its place, whatever classes of the app it carries', async () => {
+  const [button, block] = [h('button', {}, 'Approve'), h('div', { style: 'height: 100px' })];
+  document.body.append(button, block);
+  await showMarkup(block, '<p class="busy-glass floating" style="top:-500px;height:2000px;z-index:9999">Approved</p>');
+  const { x, y } = button.getBoundingClientRect();
+  expect(document.elementFromPoint(x + 5, y + 5)).toBe(button);
+});
+
 test('the busy indicator stays while one caller is busy, and nobody takes away what is not his', () => {
   showBusyStack();
   const message = () => document.querySelector('.loadingPnl')?.textContent;

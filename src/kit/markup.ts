@@ -5,6 +5,7 @@ export { givenName, loadPurifier, ownName, wordsOf, type Purify } from '../base/
 
 export async function showMarkup(element: HTMLElement, markup: string): Promise<void> {
   const purify = await loadPurifier().catch(() => wordsOf);
+  element.classList.add('served-markup');
   element.replaceChildren(purify(markup));
 }
 

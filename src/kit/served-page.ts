@@ -16,6 +16,7 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
     private readonly marks: readonly string[] = [],
   ) {
     super(element);
+    element.classList.add('served-markup');
   }
 
   /** Keeps what the sanitiser would take away. */

@@ -7,8 +7,9 @@ async function showTip(target: HTMLElement, maxWidth: number, rightOffset: numbe
   const { title } = target;
   if (!title) return;
   target.removeAttribute('title');
-  const tip = h('div', { id: 'tooltip', role: 'tooltip', class: 'top' });
-  await showMarkup(tip, title);
+  const content = h('div');
+  const tip = h('div', { id: 'tooltip', role: 'tooltip', class: 'top' }, content);
+  await showMarkup(content, title);
   document.body.append(tip);
 
   const place = () => {

@@ -35,7 +35,10 @@ export class ZoomArea extends Widget {
     this.listen(element, 'touchmove', (event) => this.followPinch(event), active);
     this.listen(element, 'touchend', () => (this.pinch = null));
     this.listen(element, 'touchcancel', () => (this.pinch = null));
-    this.listen(element, 'dblclick', (event) => this.zoomTo(this.factor > 1 ? 1 : closer, event));
+    this.listen(element, 'dblclick', (event) => {
+      // On a text that can be selected it selects a word.
+      if (!(event.target as Element).closest('.pdf-text > span')) this.zoomTo(this.factor > 1 ? 1 : closer, event);
+    });
     this.listen(element, 'wheel', (event) => this.onWheel(event), active);
     this.listen(element, 'keydown', (event) => this.onKey(event));
   }

@@ -23,6 +23,11 @@ export function getHostUrl(): string {
   return address;
 }
 
+const originOf = (address: string) => new URL(address, document.baseURI).origin;
+
+/** Tells the suite's own pages from those of other servers. */
+export const isSuiteAddress = (address: string): boolean => originOf(address) === originOf(getHostUrl());
+
 /** The device's id and system; both are empty where the shell's service fails. */
 export async function findDevice(): Promise<Pick<DeviceInfo, 'uuid' | 'platform'>> {
   try {

@@ -23,7 +23,7 @@ export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'
   method?: Method;
   /** Files on their way to the suite. The parameters travel in the address then. */
   form?: FormData;
-  /** Goes along as JSON. The parameters travel in the address then, too. */
+  /** Goes along as JSON; null leaves the body empty. The parameters travel in the address then, too. */
   json?: unknown;
 }
 
@@ -36,16 +36,19 @@ export function suiteAddress(servlet: string, parameters: Parameters = {}): stri
 }
 
 function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
-  const { servlet, parameters = {}, form, json, method = form || json ? 'POST' : 'GET', ...options } = question;
-  const inBody = method === 'POST' && !form && !json && !options.carry;
+  const { servlet, parameters = {}, form, json, ...rest } = question;
+  const isJson = json !== undefined;
+  const { method = form || isJson ? 'POST' : 'GET', ...options } = rest;
+  const inBody = method === 'POST' && !form && !isJson && !options.carry;
   // The time in the address keeps caches from answering.
   const inAddress = method === 'GET' ? { dummyInt: dummyInt(), ...parameters } : parameters;
   const request = new VeltoRequestBuilder(method, suiteAddress(servlet, inBody ? {} : inAddress), {
     ...options,
     isFile,
-    headers: json ? { 'Content-Type': 'application/json' } : undefined,
+    headers: isJson ? { 'Content-Type': 'application/json' } : undefined,
   });
-  return request.sendDataRequest(inBody ? queryOf(parameters) : json ? JSON.stringify(json) : form);
+  const content = json === null ? '' : isJson ? JSON.stringify(json) : form;
+  return request.sendDataRequest(inBody ? queryOf(parameters) : content);
 }
 
 /**

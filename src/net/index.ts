@@ -1,4 +1,4 @@
-export { appendDeviceParams, findDevice, getHostUrl } from './address.ts';
+export { appendDeviceParams, findDevice, getHostUrl, isSuiteAddress } from './address.ts';
 export { checkResponse, showServerErrors, type TakeError } from './answers.ts';
 export { askFile, askSuite, suiteAddress, type Parameters, type SuiteQuestion } from './ask.ts';
 export { SuiteFailure, tellFailure, failureText, type Answer, type FailureReason } from './failure.ts';

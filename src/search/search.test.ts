@@ -119,6 +119,23 @@ test('a default filter whose question is left open gives way; a wrong period and
   screen.close();
 });
 
+test('a name that is typed into a question stands for its record; one that several have is asked about', async () => {
+  const saved = [{ name: 'Of a customer?', expression: " H.CUST_CODE = '?' ", isDefault: false }];
+  searchStateOf(suite.company).saved.set('MAYA sales_order', saved);
+  const screen = await open('sales_order');
+  await press('Scope');
+  await tick('Of a customer');
+  await userEvent.fill(page.getByLabelText('Customer', { exact: true }), 'o');
+  await press('Search');
+  await vi.waitFor(() => expect(screen.element.textContent).toContain('Several records match "o".'));
+  await userEvent.fill(page.getByLabelText('Customer', { exact: true }), 'cedar');
+  await press('Search');
+  await vi.waitFor(() =>
+    expect(new Set(texts().map((text) => text.includes('Cedar & Sons')))).toEqual(new Set([true])),
+  );
+  screen.close();
+});
+
 test('records are tagged, found by their tags, and lose one that the server does not take', async () => {
   const screen = await open('sales_order');
   const [row] = document.querySelectorAll<HTMLElement>('.feed-row');

@@ -295,17 +295,17 @@ test('a record is shared to a user and a group, once, and the user is told', asy
 
 test('notifications stay until the server knows that they are cleared', async () => {
   await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
-  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(2));
+  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(3));
   suite.try('status500', { match: 'UPDATE_NOTIFICATION' });
   find('.clearImg').click();
   await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
-  expect(shown('.notifications li').length).toBe(2);
+  expect(shown('.notifications li').length).toBe(3);
   // What it tells again, the list shows as before.
   const loads = () => suite.requests.filter(({ url }) => url.includes('GET_NOTIFICATION_LOG')).length;
   VeltoGlobal.getInstance().currentScreen!.enter();
   await vi.waitFor(() => expect(loads()).toBe(2));
   find('.clearImg').click();
-  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(1));
+  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(2));
   // The keys go on with the next one.
   await vi.waitFor(() => expect(document.activeElement).toBe(find('.clearImg')));
   // What another user of the device sees is his own.

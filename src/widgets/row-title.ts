@@ -12,7 +12,7 @@ export interface RowTitle {
 
 /** The words at once, and the markup as soon as it can be cleaned: for those who draw a few rows and don't wait. */
 const purifySoon: Purify = (markup) => {
-  const place = h('span', {}, wordsOf(markup));
+  const place = h('div', {}, wordsOf(markup));
   void showMarkup(place, markup);
   const fragment = document.createDocumentFragment();
   fragment.append(place);
@@ -46,6 +46,6 @@ export function compileRowTitle(
     const parts = isMarkup
       ? [purify(told.text)]
       : [h('b', {}, told.name), ' ', h('span', { class: 'row-title-more' }, told.text)];
-    return { element: h('div', { class: 'row-title' }, ...parts), columns };
+    return { element: h('div', { class: `row-title ${isMarkup ? 'served-markup' : ''}` }, ...parts), columns };
   };
 }

@@ -26,7 +26,10 @@ export const createArea = (): Area => ({
   objects: [[library]],
   menu: {
     SFA: {
-      Library: [component('content-library', 'Content Library'), component('employee-qr', 'My QR Code')],
+      Library: [
+        component('content-library', 'Content Library', { isOfflineEnabled: 'true' }),
+        component('employee-qr', 'My QR Code', { isOfflineEnabled: 'true' }),
+      ],
     },
   },
 });

@@ -58,7 +58,10 @@ const phoneOrder: SuiteObject = {
   summary: 'html',
   actions: [editAction],
   forms: [
-    customerForm('Order', 'order_no', [text('reference', 'Reference', { limit: 20 })]),
+    customerForm('Order', 'order_no', [
+      text('reference', 'Reference', { limit: 20 }),
+      text('copy_to', 'Copy to', { lookup: 'customer', edit: 'multi' }),
+    ]),
     {
       title: 'Lines',
       scrFlag: 'T',

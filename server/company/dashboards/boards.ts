@@ -31,7 +31,7 @@ const monthAt = (monthsAgo: number): string => {
   return formatDate(new Date(today.getFullYear(), today.getMonth() - monthsAgo, 1), 'MMM');
 };
 
-/** What each of the team has sold and done in each of the last six months. */
+/** Sales and work of each of the team in each of the last six months. */
 const teamRows = (): DashboardRow[] =>
   team.flatMap(([USER_ID, EMP_NAME, REGION, HEADQUARTERS], person) =>
     [5, 4, 3, 2, 1, 0].map((monthsAgo) => ({
@@ -161,6 +161,7 @@ const myBoard = board('board', 'My team', [
     ...byPerson,
     template: 'default',
     isSelection: true,
+    card_group: 'REGION',
     compositeWidth: '100%',
     row: { ...person, ...toPerson, user_action: 'ADD_TASK', sales_info_column: 'AMOUNT' },
   }),

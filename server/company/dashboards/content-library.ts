@@ -3,7 +3,7 @@ import { number, text, type DashboardArea } from '../dashboard-parts.ts';
 import { notices } from '../shipping-notices.ts';
 
 export const area: DashboardArea = {
-  sources: { ShippingNoticesServlet: () => notices.map(({ lines: _, ...notice }) => ({ ...notice })) },
+  sources: { ShippingNoticesServlet: () => notices.map(({ row }) => row) },
   dashboards: [
     {
       result: 'success',

@@ -14,8 +14,11 @@ function join(parts: Uint8Array[]): Uint8Array<ArrayBuffer> {
 
 const pdfText = (text: string) => text.replace(/[\\()]/g, '\\$&').replace(/[^\x20-\x7e]/g, ' ');
 
+/** Texts that stand on one line, each with its distance from the left edge in points. */
+export type PdfCells = [left: number, text: string][];
+
 /** A PDF with the lines of each page in plain type. */
-export function writePdf(title: string, pages: string[][]): Uint8Array<ArrayBuffer> {
+export function writePdf(title: string, pages: (string | PdfCells)[][]): Uint8Array<ArrayBuffer> {
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, index) => `${4 + index * 2} 0 R`).join(' ')}]>>`,
@@ -23,7 +26,13 @@ export function writePdf(title: string, pages: string[][]): Uint8Array<ArrayBuff
     ...pages.flatMap((lines, index) => {
       const head = `BT /F 18 Tf 56 780 Td (${pdfText(title)}) Tj ET\n`;
       const foot = `BT /F 9 Tf 56 40 Td (Page ${index + 1} of ${pages.length}) Tj ET\n`;
-      const body = lines.map((line, at) => `BT /F 11 Tf 56 ${744 - at * 18} Td (${pdfText(line)}) Tj ET\n`).join('');
+      const body = lines
+        .flatMap((line, at) =>
+          (typeof line === 'string' ? ([[56, line]] satisfies PdfCells) : line).map(
+            ([left, text]) => `BT /F 11 Tf ${left} ${744 - at * 18} Td (${pdfText(text)}) Tj ET\n`,
+          ),
+        )
+        .join('');
       const content = head + body + foot;
       const page = `/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents ${5 + index * 2} 0 R`;
       return [`<</Type/Page/Parent 2 0 R${page}>>`, `<</Length ${content.length}>>stream\n${content}endstream`];

@@ -28,11 +28,14 @@ async function getReady(): Promise<void> {
   useHeaderBar();
 }
 
-async function show(...visit: Screens['visit']): Promise<AppScreen> {
-  await getReady();
-  const screen = await openScreen('visit', ...visit);
+function leadBack(screen: AppScreen): AppScreen {
   if (VeltoConstants.isNativeMode && screen instanceof Widget) screen.onDispose(onClosed);
   return screen;
+}
+
+async function show(...visit: Screens['visit']): Promise<AppScreen> {
+  await getReady();
+  return leadBack(await openScreen('visit', ...visit));
 }
 
 const entryOf = (objName: string, objType: string, title: string, id = `ID001~${getRandomNumber()}`) =>
@@ -69,8 +72,10 @@ export async function openRecord(objName: string, keyValues: string, editMode: s
 /** An object, or a request to the assistant. */
 export async function openApplication(texts: Record<string, string>): Promise<void> {
   const { IS_TESSEL_ASSISTANT, OBJ_NAME = '', OBJ_TYPE, TITLE, START_DATA = '' } = texts;
-  if (IS_TESSEL_ASSISTANT === 'true') await openScreen('redirect', 'AST.', JSON.stringify(texts));
-  else {
+  if (IS_TESSEL_ASSISTANT === 'true') {
+    await getReady();
+    leadBack(await openScreen('redirect', 'AST.', JSON.stringify(texts)));
+  } else {
     const entry = OBJ_TYPE && TITLE ? entryOf(OBJ_NAME, OBJ_TYPE, TITLE) : await findEntry(OBJ_NAME);
     await show('object', entry, { presets: readStartData(START_DATA) });
   }

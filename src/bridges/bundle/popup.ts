@@ -8,6 +8,12 @@ const isBrowser = () => VeltoGlobal.getInstance().callerInterface === 'BROWSER';
 
 const shown = new Set<DialogPopup>();
 
+/** Closes a popup of the app together with those of components. */
+export function closeWithComponents(popup: DialogPopup): void {
+  shown.add(popup);
+  popup.onDispose(() => shown.delete(popup));
+}
+
 /** For a screen that opens from within a component: it would lie behind. */
 export const closeComponentPopups = (): void => shown.forEach((popup) => popup.dispose());
 
@@ -18,11 +24,8 @@ class ComponentPopup extends DialogPopup {
     readonly target: ComponentElement,
   ) {
     super({ style, glass: 'bgGlass' }, false);
-    shown.add(this);
-    this.onDispose(() => {
-      shown.delete(this);
-      target.dispose();
-    });
+    closeWithComponents(this);
+    this.onDispose(() => target.dispose());
   }
 
   async leave(isAllowed = this.target.mayClose()): Promise<void> {

@@ -50,7 +50,10 @@ export class QVMarkerComponent {
   readonly extraJSON = input<unknown>();
 
   /** Where it stands: as it was placed, or where the user has moved it. */
-  readonly position = linkedSignal<Position>(() => ({ latitude: Number(this.lat()), longitude: Number(this.lng()) }));
+  readonly position = linkedSignal<Position>(() => ({ latitude: Number(this.lat()), longitude: Number(this.lng()) }), {
+    // The parent may hand the new place back.
+    equal: (one, other) => one.latitude === other.latitude && one.longitude === other.longitude,
+  });
   readonly address = linkedSignal(() => this.descr());
   /** The address belongs to the place before. */
   addrAppend = false;

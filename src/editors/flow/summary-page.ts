@@ -36,7 +36,7 @@ function drawPreview(html: string): HTMLElement {
   const empty = h('div', { id: 'Summary-noxslPanel' }, none);
   if (!html) return empty;
   // Keys scroll it too.
-  const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle', tabindex: 0 });
+  const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle served-markup', tabindex: 0 });
   // Without a network the code that cleans markup may not load.
   loadPurifier().then(
     (purify) => preview.append(purify(html)),

@@ -58,8 +58,9 @@ export class FieldController {
 
   private faultOf(input: InputField, field: FormField): string {
     if (input.readOnly) return '';
+    // An unreadable number counts as none.
     const isMissing = field.required && !checkNull(this.owner.host.getValue(input.fieldId));
-    return isMissing ? `${labelOf(field)} must be filled.` : input.fault;
+    return input.fault || (isMissing ? `${labelOf(field)} must be filled.` : '');
   }
 
   private async stopAt(input: InputField, field: FormField): Promise<void> {

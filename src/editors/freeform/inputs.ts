@@ -155,5 +155,9 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
     ((field.options || field.optionList) && !withOptions.includes(field.editStyle)
       ? list
       : (byStyle[field.editStyle] ?? byType[field.dataType] ?? text));
-  return make(settings, field, owner);
+  const input = make(settings, field, owner);
+  // Tab leads through what can be filled in, as Enter does; long texts are scrolled by keys.
+  if (field.readOnly && !transaction.isReadOnly && input.control instanceof HTMLInputElement)
+    input.control.tabIndex = -1;
+  return input;
 }

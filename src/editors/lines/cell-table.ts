@@ -155,13 +155,16 @@ export class CellTable extends Panel {
   check(): boolean {
     const { faults } = this.transaction;
     for (const { cells } of this.lines.values())
-      for (const { element, field, model } of cells) {
+      for (const { element, field, input, model } of cells) {
         const name = writeFieldId({ formNo: this.formNo, domId: this.rowOf(element), name: field.name });
         const isMissing = model.isMandatory && !model.isProtect && !model.data.trim();
         if (isMissing) faults.set(name, `${model.colName} must be filled.`);
-        if (!faults.get(name) || model.isProtect) continue;
-        void this.editor.startEdit(element);
-        this.fault.textContent = `*${faults.get(name)}`;
+        // A text that is no value keeps its cell open.
+        const fault = (model.isEditing && input?.fault) || faults.get(name);
+        if (!fault || model.isProtect) continue;
+        if (model.isEditing) input?.control.focus();
+        else void this.editor.startEdit(element);
+        this.fault.textContent = `*${fault}`;
         return false;
       }
     return true;

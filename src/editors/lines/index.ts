@@ -82,12 +82,8 @@ export class LineList extends Panel implements FormPage {
   }
   /** Keys go on at the row whose page has closed. */
   focusRow(domId: number): void {
-    this.focusLine(
-      Math.max(
-        0,
-        this.shown.findIndex((row) => row.domId === domId),
-      ),
-    );
+    const index = this.shown.findIndex((row) => row.domId === domId);
+    this.focusLine(Math.max(0, index));
   }
   /** Brings a row into view, where the list stands beside its page. */
   showRow(domId: number): void {

@@ -22,7 +22,9 @@ export class LineCards {
   ) {
     const { details, way } = transaction;
     this.formNo = way.place.formNo;
-    this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(({ visible }) => visible);
+    // The value of documents is an id.
+    const isTelling = ({ editStyle, visible }: FormField) => visible && editStyle !== 'attach';
+    this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(isTelling);
     this.drawTitle = compileRowTitle(details, this.formNo);
   }
 

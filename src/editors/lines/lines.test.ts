@@ -38,9 +38,12 @@ beforeEach(async () => {
 
 test('lines are typed into the cells of a table, and a wrong one is not left behind', async () => {
   await openLines('phone_order');
+  const rows = () => [...document.querySelectorAll('.cell-table tbody tr')];
   const cells = () =>
-    [...document.querySelectorAll('.cell-table tbody tr')].map(
-      (row) => [...row.querySelectorAll('td')].slice(0, 3).map(({ textContent }) => textContent).join(), // prettier-ignore
+    rows().map(({ children }) =>
+      Array.from(children, ({ textContent }) => textContent)
+        .slice(0, 3)
+        .join(),
     );
   await userEvent.keyboard('{Alt>}{Insert}{/Alt}i2001{Enter}12{Control>}{Enter}{/Control}');
   await userEvent.keyboard('{Alt>}{Insert}{/Alt}market{Enter}7{Control>}{Enter}{/Control}');

@@ -37,8 +37,8 @@ export class ScanLines extends Panel {
     if (offered.length > 1) this.element.append(this.drawModes(offered));
     this.scan = this.createScan();
     this.onDispose(
-      events.on('scans', ({ count, refused }) => {
-        this.scan.showWaiting(count);
+      events.on('scans', ({ count, obstacle, refused }) => {
+        this.scan.showWaiting(count, obstacle, () => transaction.scans.goOn());
         if (refused) this.scan.showRefused(refused);
       }),
     );

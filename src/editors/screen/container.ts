@@ -88,7 +88,6 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       isAtHand: () => this.isAtHand,
       isShortcut: (event) => shortcutOf(event) !== '',
       hasButton: (event) => this.current.isReadOnly || this.commands.has(shortcutOf(event)),
-      giveUp: () => this.current.fields.moveOn(),
       tellDropped: () => this.tell('This page is still open. What you have typed for the next one was not taken.'),
     });
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();

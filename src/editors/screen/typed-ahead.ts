@@ -22,8 +22,6 @@ interface Typist {
   isShortcut(event: KeyboardEvent): boolean;
   /** Whether the page at hand has a button for the shortcut. */
   hasButton(event: KeyboardEvent): boolean;
-  /** The user does not want to wait any longer. */
-  giveUp(): void;
   /** Keys were dropped. */
   tellDropped(): void;
 }
@@ -96,17 +94,15 @@ export class TypedAhead {
     const isWaiting = this.isHeld || this.isPressing;
     if (isWaiting && last.isKept && isSomethingInFront()) this.isDropping = true;
     this.isDropping &&= pause < doubleTap;
-    // Whoever adds a line on the page of another one has not seen that it is still open.
-    if (isShortcut && !isWaiting && !this.isDropping && !isSomethingInFront() && !typist.hasButton(event)) {
+    // A line is added on the page of another one: the user has not seen that it is still open.
+    const isLost = isShortcut && key === 'Insert' && !typist.hasButton(event);
+    if (isLost && !isWaiting && !this.isDropping && !isSomethingInFront()) {
       this.isDropping = true;
       typist.tellDropped();
     }
     const isKept = isWaiting && isTyped && !isSomethingInFront();
     this.last = { keys, time: timeStamp, isKept: isKept || this.isDropping };
-    if (this.isHeld && key === 'Escape' && !isSomethingInFront()) {
-      this.waiting.length = 0;
-      typist.giveUp();
-    } else if (this.isDropping || isSamePress || isKept) {
+    if (this.isDropping || isSamePress || isKept) {
       event.preventDefault();
       event.stopImmediatePropagation();
       if (!this.isDropping && !isSamePress) this.waiting.push(event);

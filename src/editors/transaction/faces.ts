@@ -26,8 +26,8 @@ export interface TransactionNews {
   selection: TransactionRow;
   /** A step waits for the activity of that name; null when it goes on. */
   pending: string | null;
-  /** So many scanned rows wait for the server; one was refused. */
-  scans: { count: number; refused?: { text: string; reason: string } };
+  /** So many scanned rows wait for the server. An obstacle holds them up, or one was refused. */
+  scans: { count: number; obstacle: string; refused?: { text: string; reason: string } };
   /** A process has begun to run on the server, or has ended. */
   running: boolean;
   /** The editor with this id closes: its answers are not waited for any more. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
+import { busyStack } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { OpenTransaction } from './index.ts';
 
@@ -45,4 +46,24 @@ test('while the server cannot be reached they wait, and then come once', async (
   scan('B2');
   await vi.waitFor(() => expect(transaction.scans.count).toBe(0));
   expect(boxes()).toEqual(['B1', 'B2']);
+});
+
+test.each([1, 3])('the device goes on in the place of a server that fails %i times', async (times) => {
+  const entry = MenuEntry.of({ objName: 'goods_receipt', objType: 'T', isOfflineEnabled: 'true' });
+  transaction = new OpenTransaction({ entry, mode: 'A' });
+  await transaction.open();
+  await transaction.mainForms.next();
+  suite.try('status500', { match: 'VALIDATE', times });
+  // The busy indicator would keep the scanner's Enter from the page.
+  const busy = vi.fn();
+  const stop = busyStack.events.on('change', busy);
+  for (const text of ['B1', 'B2', 'B3']) {
+    scan(text);
+    await new Promise((resolve) => setTimeout(resolve, 30));
+  }
+  scan('B4');
+  scan('B5');
+  await transaction.scans.settle();
+  stop();
+  expect([boxes(), busy.mock.calls]).toEqual([['B1', 'B2', 'B3', 'B4', 'B5'], []]);
 });

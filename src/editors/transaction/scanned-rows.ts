@@ -20,6 +20,7 @@ type ReadRow = ScannedRow & { read: ScannedValues };
 
 /** So many rows the server gets at once. */
 const most = 20;
+const noAnswer = 'The server has not answered.';
 /** Name of a weight that no machine has named. */
 const plainWeight = 'WEIGHT';
 
@@ -71,11 +72,12 @@ export class ScannedRows {
   }
 
   private tell(refused?: { text: string; reason: string }): void {
-    this.state.events.emit('scans', { count: this.count, refused });
+    this.state.events.emit('scans', { count: this.count, obstacle: this.obstacle, refused });
   }
 
   private async enterAll(): Promise<void> {
     this.obstacle = '';
+    this.tell();
     while (this.count && !this.obstacle) {
       const [{ formNo, isCheck }] = this.waiting as [ScannedRow];
       const end = this.waiting.findIndex((row) => row.formNo !== formNo || row.isCheck !== isCheck);
@@ -86,11 +88,15 @@ export class ScannedRows {
         if (read) rows.push({ ...row, read });
         else this.leaveOut(row);
       }
+      // What goes wrong is told beside the scans: the user goes on.
+      let failure = noAnswer;
       await this.lock.run('enterScanned', () =>
-        (isCheck ? this.check(rows) : this.enter(rows)).catch((error) => {
-          this.obstacle = messageOf(error);
-        }),
+        (isCheck ? this.check(rows) : this.enter(rows)).then(
+          () => (failure = ''),
+          (error) => (failure = messageOf(error) || noAnswer),
+        ),
       );
+      this.obstacle = failure;
       this.tell();
       this.state.events.emit('fields', []);
     }

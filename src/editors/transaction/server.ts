@@ -59,7 +59,7 @@ export class ServerSide {
   async ask(step: TransactionRequest): Promise<TransactionAnswer> {
     const { device } = this;
     if (!device) return this.read(await this.askForText(step));
-    await this.catchUp();
+    await this.catchUp(step.isQuiet);
     const answer = this.isBehind ? null : await this.tryAsk(step, device);
     if (answer) return answer;
     if (await device.checkOfflineIdExist(step)) {
@@ -80,13 +80,13 @@ export class ServerSide {
    * The server's answer as it stands, for a step that has no transaction as its answer, or that only the server can do.
    */
   async askForText(step: TransactionRequest): Promise<string> {
-    await this.reach();
+    await this.reach(step.isQuiet);
     return this.send(step);
   }
 
   /** Rejects where the server does not know the transaction as it stands by now. */
-  async reach(): Promise<void> {
-    await this.catchUp();
+  async reach(isQuiet = false): Promise<void> {
+    await this.catchUp(isQuiet);
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
   }
 
@@ -156,7 +156,7 @@ export class ServerSide {
   /**
    * Has a server that is behind go on from the rows at hand. What waits on the device stays there until it is finished.
    */
-  async catchUp(): Promise<void> {
+  async catchUp(isQuiet = false): Promise<void> {
     const { data, details, objName, offline } = this.state;
     if (!this.isBehind || offline?.isInOfflineEdit || !(await isServerInReach())) return;
     if (this.device) this.editorId = newEditorId();
@@ -170,7 +170,7 @@ export class ServerSide {
     };
     try {
       const question = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
-      const text = await this.askShortly((signal) => askSuite({ ...question, signal }));
+      const text = await this.askShortly((signal) => askSuite({ ...question, signal }), isQuiet);
       this.isBehind = text.trim() !== 'Success';
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;

@@ -1,11 +1,12 @@
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
 import { findObject, headOf, newRow, recordsOf, writeRecord } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
-import { defineScreen } from '../../base/index.ts';
+import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, writeCalendar } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
+import { MVeltoOffline, sync, writeOfflineDataToFile } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { openCalendar } from './index.ts';
 
@@ -61,6 +62,26 @@ const startOf = (key: string) =>
   recordsOf(suite.company, 'planned_visit')
     .map(headOf)
     .find(({ plan_no }) => plan_no === key)?.start_at;
+
+test('a visit that was saved without a network shows as soon as it was sent', async () => {
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  VeltoGlobal.getInstance().offline = true;
+  const values = {
+    cust_code: 'C1001',
+    start_at: '08/05/2024 09:00:00',
+    end_at: '08/05/2024 10:00:00',
+    purpose: 'ORD',
+  };
+  const visit = new MVeltoOffline('planned_visit', 'MAYA1');
+  visit.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values }]);
+  await writeOfflineDataToFile(visit);
+  await vi.waitFor(() => expect(note()).toContain('1 entry waits to be sent.'));
+  VeltoGlobal.getInstance().offline = false;
+  await sync();
+  await vi.waitFor(() => expect(entryOf('PV-1001')).toBeTruthy());
+  expect(note()).toBe('');
+});
 
 test('keys move an entry and change its length; the user is asked, and a failed save leaves it as it was', async () => {
   await open();
@@ -149,6 +170,36 @@ test('a confirmed plan can be read, and stays as it is', async () => {
     expect(editor).toHaveBeenCalledWith('planned_visit', { mode: 'V', isViewOnly: true, keyValues: 'PV-1:', notice }),
   );
   expect([...sent('SAVE_DATA'), ...sent('DEL_TRAN')]).toEqual([]);
+});
+
+test('in a week of two months each visit belongs to the plan of its own month', async () => {
+  keep('visit_plan', [{ plan: 'MAYA 2024-05', state: 'Y' }]);
+  const values = { cust_code: 'C1001', start_at: '30/04/2024 09:00:00', end_at: '30/04/2024 10:00:00' };
+  const rows = recordsOf(suite.company, 'planned_visit').map(headOf) as Record<string, string>[];
+  keep('planned_visit', [...rows, { ...rows[0], ...values, plan_no: 'PV-3' }]);
+  await open('Week', new Date(2024, 4, 1));
+  await vi.waitFor(() => expect(entryOf('PV-3')).toBeTruthy());
+  entryOf('PV-3').click();
+  await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ mode: 'E' })));
+});
+
+test('on a day without a midnight a press at 14:00 means 14:00, and the days after it have their visits', async () => {
+  const browser = cdp() as { send(method: string, parameters: object): Promise<unknown> };
+  const setZone = (timezoneId: string) => browser.send('Emulation.setTimezoneOverride', { timezoneId });
+  await setZone('America/Santiago');
+  onTestFinished(async () => void (await setZone('')));
+  const rows = recordsOf(suite.company, 'planned_visit').map(headOf) as Record<string, string>[];
+  const [start_at, end_at] = ['09/09/2024 09:00:00', '09/09/2024 10:00:00'];
+  keep('planned_visit', [{ ...rows[0], start_at, end_at } as Record<string, string>]);
+  await open('Day', new Date(2024, 8, 8));
+  const panel = await vi.waitFor(() => page().querySelector('.cal-day')!);
+  const { left, top } = panel.getBoundingClientRect();
+  const at = { clientX: left + 20, clientY: top + 14 * 60 + 5, bubbles: true, detail: 2, pointerType: 'mouse' };
+  panel.dispatchEvent(new PointerEvent('click', at));
+  const presets = expect.objectContaining({ start_at: '08/09/2024 14:00:00' });
+  await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ presets })));
+  button('Next').click();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
 });
 
 test('without the right to look an entry does not open; an empty answer leaves the rights that were told last', async () => {

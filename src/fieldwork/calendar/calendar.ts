@@ -13,14 +13,18 @@ import { createCurrentEvent, downloadExcelFiles, syncHeaderDataFiles } from './e
 import { holderOf, type CalendarHolder } from './holder.ts';
 import { askActions, isSlot, VeltoCalendarUtility } from './utility.ts';
 
+/** A sync sends many transactions one after the other. The calendar is asked for once, this long after the last one. */
+const syncPause = 500;
+
 /** The calendar of an object: plans and visits, or the map of them. */
 export class MVeltoCalendar extends WallToWallPanel {
   override readonly isWide = true;
   readonly object: ShownObject;
   private readonly holder: CalendarHolder;
   private readonly utility: VeltoCalendarUtility;
-  /** Something was saved while nobody saw the calendar. */
+  /** Something was saved since the calendar was asked for. */
   private isStale = false;
+  private renewal = 0;
 
   constructor(
     private readonly entry: MenuEntry,
@@ -32,13 +36,24 @@ export class MVeltoCalendar extends WallToWallPanel {
     if (date) this.holder.date = this.holder.highlightedDate = date;
     this.utility = new VeltoCalendarUtility(this.holder);
     this.content.element.classList.add('cal-contents');
-    this.onDispose(objectNews.on('saved', () => (this.isStale = true)));
-    this.onDispose(offlineNews.on('gone', () => (this.isStale = true)));
+    this.onDispose(objectNews.on('saved', () => this.follow()));
+    this.onDispose(offlineNews.on('gone', () => this.follow()));
+    this.onDispose(() => clearTimeout(this.renewal));
     void this.getRightsChars(entry.objName);
   }
 
   override enter(): void {
     super.enter();
+    this.renew();
+  }
+
+  private follow(): void {
+    this.isStale = true;
+    clearTimeout(this.renewal);
+    this.renewal = window.setTimeout(() => this.element.checkVisibility() && this.renew(), syncPause);
+  }
+
+  private renew(): void {
     if (this.isStale) void this.utility.data.renew();
     this.isStale = false;
   }
@@ -78,18 +93,18 @@ export class MVeltoCalendar extends WallToWallPanel {
   private createCalFooterComponent(component: CalendarComponent): NavigationGrid {
     const { holder, utility } = this;
     const grid = new NavigationGrid(3);
-    const button = (name: string, style: string, run: (event: Event) => unknown, id: string | null = null) =>
-      h('button', { type: 'button', id, class: style, title: name, 'aria-label': name, onclick: run });
+    const button = (name: string, run: (event: Event) => unknown, id: string | null = null) =>
+      h('button', { type: 'button', id, class: 'nextButtonIcon', onclick: run }, name);
     if (holder.planMode === 'baseline') {
       grid.setWidget(
-        button('Refresh', 'refresh_Button', () => utility.data.refreshCalendar()),
+        button('Refresh', () => utility.data.refreshCalendar()),
         2,
       );
       return grid;
     }
     const titleOf = (action: string) => holder.actions.find(({ id }) => id === action)?.title || 'Plan';
-    const close = (action: 'C' | 'F', style: string, id: string) => {
-      const closing = button(titleOf(action), style, () => utility.closePlan(action), id);
+    const close = (action: 'C' | 'F', id: string) => {
+      const closing = button(titleOf(action), () => utility.closePlan(action), id);
       // A plan is handed in once, and confirmed once.
       const follow = () => {
         const { confirmed = '' } = utility.data.monthOf(holder.date) ?? {};
@@ -98,14 +113,14 @@ export class MVeltoCalendar extends WallToWallPanel {
       grid.onDispose(utility.data.events.on('change', follow));
       return closing;
     };
-    if (holder.has('C')) grid.setWidget(close('C', 'confirm_Button', 'calConfirmButton'), 3);
-    else if (holder.has('F')) grid.setWidget(close('F', 'submit_Button', 'calSubmitButton'), 3);
+    if (holder.has('C')) grid.setWidget(close('C', 'calConfirmButton'), 3);
+    else if (holder.has('F')) grid.setWidget(close('F', 'calSubmitButton'), 3);
     grid.setWidget(
-      button('Synchronise', 'sync_Button', () => this.synchronise()),
+      button('Synchronise', () => this.synchronise()),
       1,
     );
     const offer = (event: Event) => this.offerExports(component, event.currentTarget as Element);
-    if (holder.has('B')) grid.setWidget(button('Export', 'export2Xsl_Button', offer), 2);
+    if (holder.has('B')) grid.setWidget(button('Export', offer), 2);
     return grid;
   }
 

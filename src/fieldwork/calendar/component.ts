@@ -1,12 +1,13 @@
 import { mdiPlus } from '@mdi/js';
-import { addDays, addHours, addMinutes, isSameMonth, setHours, startOfDay, startOfMonth } from 'date-fns';
+import { addDays, isSameMonth, setHours, startOfDay, startOfMonth } from 'date-fns';
 import { formatDate, VeltoConstants } from '../../base/index.ts';
 import type { Appointment, TargetView } from '../../contract/index.ts';
 import { h, icon, Panel } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
+import { listKept, offlineNews } from '../../offline/index.ts';
 import { getMVPopUpXmlString, MVeltoPopHelp, whyUnreached } from '../../widgets/index.ts';
 import { DatePickerDialog } from './date-picker.ts';
-import { downloadName, periodText } from './dates.ts';
+import { addTime, downloadName, periodText } from './dates.ts';
 import { DayList } from './day-list.ts';
 import type { CalendarHolder } from './holder.ts';
 import { isMultiDay } from './layout.ts';
@@ -17,6 +18,9 @@ import { CalendarWidget } from './widget.ts';
 const tabNames: Record<TargetView, string> = { MONTHLY: 'Month', WEEKLY: 'Week', DAILY: 'Day' };
 
 const planStates: Record<string, string> = { F: 'Submitted', Y: 'Confirmed' };
+
+/** Height in pixels from which on a month has room for the add button, and for the entries of a day. */
+const lowest = 200;
 
 /** A new entry of a day begins in its first free hour from here on. */
 const firstHour = 9;
@@ -35,6 +39,8 @@ export class CalendarComponent extends Panel {
   private readonly body = new Panel(h('div', { class: 'cal-body' }));
   private readonly frame: PeriodFrame | null;
   private readonly holder: CalendarHolder;
+  /** Number of entries that are on this device only. The server has no place for them in the calendar yet. */
+  private waiting = 0;
 
   constructor(private readonly utility: VeltoCalendarUtility) {
     super(h('div', { class: 'cal-root' }));
@@ -67,7 +73,17 @@ export class CalendarComponent extends Panel {
       const entry = this.list.entryAt(event.target);
       if (entry && this.widget.moveByKey(entry, event)) event.preventDefault();
     });
+    const size = new ResizeObserver(() => this.placeAddButton());
+    size.observe(this.element);
+    this.onDispose(() => size.disconnect());
     this.listen(window, 'online', () => void data.refreshCalendar());
+    for (const news of ['kept', 'gone'] as const) this.onDispose(offlineNews.on(news, () => this.countWaiting()));
+  }
+
+  /** In a low window it would cover whole days, and stands beside the arrows. */
+  private placeAddButton(): void {
+    const place = this.element.clientHeight < lowest ? this.bar : this.element;
+    if (this.element.clientHeight && this.addButton.parentElement !== place) place.append(this.addButton);
   }
 
   private configureViewsTabBar(): void {
@@ -111,7 +127,12 @@ export class CalendarComponent extends Panel {
   private load(): void {
     const { holder } = this;
     if (holder.highlightedDate && !isSameMonth(holder.highlightedDate, holder.date)) holder.highlightedDate = null;
-    void this.utility.data.load(holder.date).then(() => this.utility.prepare());
+    const { data } = this.utility;
+    void data.load(holder.date).then(() => Promise.all([this.utility.prepare(), this.countWaiting()]));
+    const { first, days } = this.widget.page.period;
+    const beside = [first, addDays(first, days - 1)].find((day) => !isSameMonth(day, holder.date));
+    // A week may lie in two months, each with a plan of its own.
+    if (beside && holder.targetView !== 'MONTHLY') void data.load(beside);
     this.frame?.showCalendarDbrFrame(formatDate(holder.date, 'yyyyMM'));
   }
 
@@ -140,6 +161,8 @@ export class CalendarComponent extends Panel {
       holder.highlightedDate = isSameMonth(day, holder.date) ? day : null;
       this.widget.markDay();
       this.update();
+      // A low window has no room for the day's entries under the month.
+      if (this.element.clientHeight < lowest) this.list.element.scrollIntoView({ block: 'start' });
     }
   }
 
@@ -154,7 +177,7 @@ export class CalendarComponent extends Panel {
   private addOn(day: Date): void {
     const taken = this.entriesOf(startOfDay(day), 1).filter((entry) => !isMultiDay(entry));
     let start = setHours(startOfDay(day), firstHour);
-    while (taken.some((entry) => entry.start < addHours(start, 1) && entry.end > start)) start = addMinutes(start, 30);
+    while (taken.some((entry) => entry.start < addTime(start, 60) && entry.end > start)) start = addTime(start, 30);
     void this.utility.addEntry(start);
   }
 
@@ -198,12 +221,21 @@ export class CalendarComponent extends Panel {
     this.drawNotice();
   }
 
+  private async countWaiting(): Promise<void> {
+    const objects = this.utility.data.anyMonth?.objects ?? [];
+    const kept = await listKept();
+    this.waiting = kept.filter((one) => objects.some(({ objName }) => objName === one.objName)).length;
+    if (!this.disposed) this.drawNotice();
+  }
+
   private drawNotice(): void {
+    const { waiting } = this;
     const { data } = this.utility;
     const month = data.monthOf(this.holder.date);
     const offline = `${whyUnreached()} ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
     const lost = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
     const told = data.failure === null ? lost : [data.isOffline ? offline : 'The calendar could not be loaded.'];
+    if (waiting) told.push(waiting === 1 ? '1 entry waits to be sent.' : `${waiting} entries wait to be sent.`);
     const again = h('button', { type: 'button', onclick: () => void data.refreshCalendar() }, 'Try again');
     const detail = data.failure && !month ? [h('small', {}, data.failure)] : [];
     this.notice.hidden = !told.length;

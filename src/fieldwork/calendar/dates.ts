@@ -30,8 +30,16 @@ export function stepDate(view: TargetView, date: Date, offset: number, wide = 1)
   return addDays(startOfDay(date), offset * (view === 'WEEKLY' ? 7 : wide));
 }
 
+/** Each day from its first moment on. That is not midnight on a day whose clocks change then. */
 export const daysOf = ({ first, days }: Period): Date[] =>
-  Array.from({ length: days }, (_, day) => addDays(first, day));
+  Array.from({ length: days }, (_, day) => startOfDay(addDays(first, day)));
+
+/** The time that clocks show so many minutes later, also on a day on which they change. */
+export const addTime = (date: Date, minutes: number): Date =>
+  new Date(date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes() + minutes);
+
+/** Minutes that clocks show since midnight. */
+export const minutesOf = (date: Date): number => date.getHours() * 60 + date.getMinutes();
 
 const monthNames = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const russianNames = ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];

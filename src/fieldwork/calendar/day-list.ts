@@ -16,11 +16,11 @@ export class DayList extends Widget {
     this.element.append(this.heading, this.list);
   }
 
-  show(day: Date, month: Month | undefined, canMove: (entry: Appointment, month?: Month) => boolean): void {
+  show(day: Date, month: Month | undefined, canMove: (entry: Appointment) => boolean): void {
     this.heading.textContent = formatDate(day, 'EEEE d MMMM');
     const { long, timed } = month?.days.get(dayKey(day)) ?? emptyDay;
     const entries = [...long, ...timed];
-    const cards = entries.map((entry) => this.drawCard(entry, canMove(entry, month)));
+    const cards = entries.map((entry) => this.drawCard(entry, canMove(entry)));
     const nothing = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : '');
     this.list.replaceChildren(...(cards.length ? cards : [nothing]));
   }

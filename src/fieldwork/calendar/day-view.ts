@@ -1,9 +1,9 @@
-import { addDays, addMinutes, differenceInMinutes, isToday, isWeekend, startOfDay } from 'date-fns';
+import { addDays, differenceInMinutes, isToday, isWeekend } from 'date-fns';
 import { formatDate, VeltoGlobal } from '../../base/index.ts';
 import type { Appointment, TargetView } from '../../contract/index.ts';
 import { h, type Drag, type Touched } from '../../kit/index.ts';
 import type { Month } from './data.ts';
-import { daysOf, timeText } from './dates.ts';
+import { addTime, daysOf, minutesOf, timeText } from './dates.ts';
 import { drawBar, drawEntry, spanText } from './entries.ts';
 import { emptyDay, isMultiDay, placeTimed, stackBars } from './layout.ts';
 import { CalendarPage, type Move, type PageHost } from './page.ts';
@@ -100,7 +100,7 @@ export class DayView extends CalendarPage {
       const placed = placeTimed(known[index]!.timed);
       column.replaceChildren(
         ...placed.flatMap((one) =>
-          drawEntry(one, this.host.canMove(one.entry, month), one.width * this.room).map((element) =>
+          drawEntry(one, this.host.canMove(one.entry), one.width * this.room).map((element) =>
             this.keep(one.entry, element),
           ),
         ),
@@ -138,7 +138,9 @@ export class DayView extends CalendarPage {
     const { top, bottom } = this.scroller.getBoundingClientRect();
     if (column < 0 || y < top || y >= bottom) return null;
     const minutes = y - this.columns[column]!.getBoundingClientRect().top;
-    return addMinutes(this.days[column]!, Math.floor(minutes / newStep) * newStep);
+    const time = new Date(this.days[column]!);
+    time.setHours(0, Math.floor(minutes / newStep) * newStep);
+    return time;
   }
 
   carry(entry: Appointment, element: HTMLElement, { x, y, target }: Touched, moved: (move: Move) => void): Drag {
@@ -148,7 +150,7 @@ export class DayView extends CalendarPage {
     const column = this.columnAt(x);
     const width = this.columns[0]!.offsetWidth;
     const length = differenceInMinutes(entry.end, entry.start);
-    const begin = differenceInMinutes(entry.start, startOfDay(entry.start));
+    const begin = minutesOf(entry.start);
     const scrolledFrom = scroller.scrollTop;
     const time = element.querySelector('.cal-time');
     const timeBefore = time?.textContent ?? '';
@@ -160,13 +162,13 @@ export class DayView extends CalendarPage {
       if (isStretched) {
         const longer = Math.max(step - length, Math.min(minutes, 24 * 60 - begin - length));
         element.style.height = `${length + longer}px`;
-        now = { entry, start: entry.start, end: addMinutes(entry.end, longer) };
+        now = { entry, start: entry.start, end: addTime(entry.end, longer) };
       } else {
         const aside = Math.max(-column, Math.min(days.length - 1 - column, Math.round(right / width)));
         const later = isWhole ? 0 : Math.max(-begin, Math.min(minutes, 24 * 60 - begin - length));
         element.style.transform = `translate(${aside * width}px, ${later}px)`;
-        const start = addMinutes(addDays(entry.start, aside), later);
-        now = { entry, start, end: isWhole ? addDays(entry.end, aside) : addMinutes(start, length) };
+        const start = addTime(addDays(entry.start, aside), later);
+        now = { entry, start, end: isWhole ? addDays(entry.end, aside) : addTime(start, length) };
       }
       if (time) time.textContent = spanText(now);
     };

@@ -27,7 +27,7 @@ export function drawEntry({ entry, from, to, left, width }: TimedEntry, canMove:
   const element = h(
     'button',
     { ...attributes, class: hasWords ? 'dv-appointment' : 'dv-appointment cal-narrow', style },
-    titleOf(entry),
+    h('span', { class: 'appt-title' }, titleOf(entry)),
   );
   if (hasWords)
     element.append(

@@ -1,6 +1,6 @@
-import { differenceInCalendarDays, startOfDay } from 'date-fns';
+import { addDays, differenceInCalendarDays, startOfDay } from 'date-fns';
 import type { Appointment } from '../../contract/index.ts';
-import type { Period } from './dates.ts';
+import { minutesOf, type Period } from './dates.ts';
 
 const dayLength = 24 * 3_600_000;
 
@@ -23,7 +23,6 @@ export interface TimedEntry {
 
 /** What is over sooner still has room for its title. */
 const shortest = 20;
-const minutesOf = (date: Date): number => date.getHours() * 60 + date.getMinutes();
 
 /** Places the entries of one day, which come in their order. Those that overlap share the width of the day. */
 export function placeTimed(entries: readonly Appointment[]): TimedEntry[] {
@@ -93,20 +92,20 @@ export interface DayEntries {
 }
 export const emptyDay: DayEntries = { long: [], timed: [] };
 
-/** By the midnight at which each day begins. */
+/** By the time at which each day begins. */
 export type DayIndex = ReadonlyMap<number, DayEntries>;
 
 export function indexDays(entries: readonly Appointment[]): DayIndex {
   const index = new Map<number, { long: Appointment[]; timed: Appointment[] }>();
   for (const entry of entries) {
     const kind = isMultiDay(entry) ? 'long' : 'timed';
-    const day = startOfDay(entry.start);
+    let day = startOfDay(entry.start);
     do {
       const time = day.getTime();
       let known = index.get(time);
       if (!known) index.set(time, (known = { long: [], timed: [] }));
       known[kind].push(entry);
-      day.setDate(day.getDate() + 1);
+      day = startOfDay(addDays(day, 1));
     } while (day < entry.end);
   }
   return index;

@@ -1,3 +1,4 @@
+import { addDays } from 'date-fns';
 import type { Appointment, TargetView } from '../../contract/index.ts';
 import { h, Widget, type Drag, type Touched } from '../../kit/index.ts';
 import type { Month } from './data.ts';
@@ -19,7 +20,7 @@ export interface PageHost {
   readonly rem: number;
   readonly highlightedDate: Date | null;
   monthOf(date: Date): Month | undefined;
-  canMove(entry: Appointment, month?: Month): boolean;
+  canMove(entry: Appointment): boolean;
 }
 
 /** One page of a calendar: the month, week or day around a date. */
@@ -27,7 +28,8 @@ export abstract class CalendarPage extends Widget {
   readonly period: Period;
   /** Entries by their elements. */
   private readonly entries = new WeakMap<Element, Appointment>();
-  private drawn: Month | undefined | null = null;
+  /** What was known of the page's months when it was drawn. */
+  private drawn: (Month | undefined)[] | null = null;
   private parts: Generator<void> | null = null;
   private stop: HTMLElement | null = null;
 
@@ -96,10 +98,12 @@ export abstract class CalendarPage extends Widget {
 
   /** Draws the next part; false when all of it is there. */
   updatePart(): boolean {
-    const month = this.host.monthOf(this.date);
-    if (month !== this.drawn) {
-      this.drawn = month;
-      this.parts = this.draw(month);
+    const { first, days } = this.period;
+    // Plans of the months beside it decide which entries can be moved.
+    const months = [this.date, first, addDays(first, days - 1)].map((date) => this.host.monthOf(date));
+    if (months.some((month, index) => month !== this.drawn?.[index]) || !this.drawn) {
+      this.drawn = months;
+      this.parts = this.draw(months[0]);
     }
     if (this.parts?.next().done) this.parts = null;
     return this.parts !== null;

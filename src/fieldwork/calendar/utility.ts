@@ -1,4 +1,4 @@
-import { addDays, addHours, isEqual } from 'date-fns';
+import { addDays, isEqual } from 'date-fns';
 import {
   debugLog,
   formatDate,
@@ -26,7 +26,7 @@ import { VeltoAlertBox } from '../../kit/index.ts';
 import { askSuite, SuiteFailure, tellFailure, type Parameters } from '../../net/index.ts';
 import { askCached, findCached, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
 import { CalendarData, type Month } from './data.ts';
-import { periodOf, periodText } from './dates.ts';
+import { addTime, periodOf, periodText } from './dates.ts';
 import type { CalendarHolder } from './holder.ts';
 import type { Move } from './page.ts';
 
@@ -79,19 +79,34 @@ export class VeltoCalendarUtility {
     holder.definition = readCalendarDefinition(await askCached({ servlet: calendarServlet, parameters, name }));
   }
 
-  readonly canMove = (entry: Appointment, month = this.month): boolean =>
-    this.holder.definition?.editable !== 'N' && !getLock(entry, month);
+  readonly canMove = (entry: Appointment): boolean =>
+    this.holder.definition?.editable !== 'N' && !getLock(entry, this.planOf(entry));
 
-  /** What is known of the month that shows. Of entries beside it the suite says itself whether they can be moved. */
+  /** What is known of the month that shows. */
   private get month(): Month | undefined {
     return this.data.monthOf(this.holder.date);
+  }
+
+  /**
+   * State of the plan to which an entry belongs: that of its own month. As long as that month is not known, the suite's
+   * mark at the entry counts.
+   */
+  private planOf({ start }: Appointment): Partial<Month> {
+    const own = this.data.monthOf(start);
+    return own ?? { ...this.month, confirmed: '' };
+  }
+
+  /** The same for a change, which must not rest on a guess. */
+  private async findPlan(entry: Appointment): Promise<Partial<Month>> {
+    if (!this.data.monthOf(entry.start)) await this.data.load(entry.start);
+    return this.planOf(entry);
   }
 
   openEntry(entry: Appointment): Promise<void> {
     return this.run(async () => {
       const { objName, tranId } = readEntryId(entry.id);
       if (!entry.isOpen) return;
-      const { confirmed = '', defaultTransMode = '' } = this.month ?? {};
+      const { confirmed = '', defaultTransMode = '' } = await this.findPlan(entry);
       const open = (mode: 'E' | 'V', notice = '') =>
         this.openEditor(this.findObject(objName), { mode, keyValues: `${tranId}:`, notice, isViewOnly: mode === 'V' });
       if (objName === viewOnlyObject || defaultTransMode.includes('V')) return open('V');
@@ -125,7 +140,9 @@ export class VeltoCalendarUtility {
   updateCalendarEntry({ entry, start, end }: Move): Promise<void> {
     return this.run(async () => {
       const { objName } = readEntryId(entry.id);
-      const lock = getLock(entry, this.month) || ((await this.getRightsChars(objName)).has('E') ? '' : noUpdateRight);
+      const lock =
+        getLock(entry, await this.findPlan(entry)) ||
+        ((await this.getRightsChars(objName)).has('E') ? '' : noUpdateRight);
       if (lock) return tell(lock);
       if (!(await box().showConfirm(`Are you sure you want to update the calendar entry"${entry.title}"`))) return;
       const answer = await this.send('SAVE_DATA', this.objName, {
@@ -141,7 +158,7 @@ export class VeltoCalendarUtility {
   deleteCalendarEntry(entry: Appointment): Promise<void> {
     return this.run(async () => {
       const { objName, tranId } = readEntryId(entry.id);
-      const { confirmed = '', defaultTransMode = 'V' } = this.month ?? {};
+      const { confirmed = '', defaultTransMode = 'V' } = await this.findPlan(entry);
       if (objName === viewOnlyObject || isSlot(objName)) return;
       if (!defaultTransMode || defaultTransMode === 'V') return tell(noDeleteRight);
       if (plans[confirmed]) return tell(plans[confirmed].remove);
@@ -243,7 +260,7 @@ export class VeltoCalendarUtility {
   private add(object: EntryObject, start: Date): Promise<void> {
     const { startColumn, endColumn, wholeDays } = object;
     const write = (time: Date) => (wholeDays ? this.writeDay(time) : this.write(time));
-    const presets: Record<string, string> = { [startColumn]: write(start), [endColumn]: write(addHours(start, 1)) };
+    const presets: Record<string, string> = { [startColumn]: write(start), [endColumn]: write(addTime(start, 60)) };
     const { userArg, definition } = this.holder;
     if (userArg && definition) presets[definition.searchField] = userArg;
     return this.openEditor(object, { mode: 'A', presets });

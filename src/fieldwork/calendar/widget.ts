@@ -1,9 +1,9 @@
-import { addDays, addMinutes } from 'date-fns';
+import { addDays } from 'date-fns';
 import { Events } from '../../base/index.ts';
 import type { Appointment } from '../../contract/index.ts';
 import { h, onPointer, Widget, type Drag, type Touched } from '../../kit/index.ts';
 import type { CalendarData, Month } from './data.ts';
-import { stepDate } from './dates.ts';
+import { addTime, stepDate } from './dates.ts';
 import { DayView } from './day-view.ts';
 import type { CalendarHolder } from './holder.ts';
 import { MonthView } from './month-view.ts';
@@ -211,6 +211,8 @@ export class CalendarWidget extends Widget implements PageHost {
   }
 
   private fit(): void {
+    // Behind another screen it has no size, and keeps that which it had.
+    if (!this.element.clientWidth) return;
     this.measure();
     if (!this.pages.size) return;
     if (this.holder.targetView === 'DAILY' && this.page.period.days !== this.wide) {
@@ -248,7 +250,7 @@ export class CalendarWidget extends Widget implements PageHost {
   /** An entry that can be moved follows the pointer; let go where it was, it opens. */
   private pickUp(touched: Touched): Drag | null {
     const entry = this.page.entryAt(touched.target);
-    if (!entry || !this.canMove(entry, this.monthOf(this.holder.date))) return null;
+    if (!entry || !this.canMove(entry)) return null;
     const element = touched.target.closest<HTMLElement>('[data-entry]')!;
     const drag = this.page.carry(entry, element, touched, (move) => this.events.emit('move', move));
     let isMoved = false;
@@ -315,7 +317,7 @@ export class CalendarWidget extends Widget implements PageHost {
     if (key === 'Delete') this.events.emit('remove', entry);
     else if (altKey && ways[key]) {
       const [days, minutes] = ways[key];
-      const change = (date: Date) => addMinutes(addDays(date, days), minutes);
+      const change = (date: Date) => addTime(addDays(date, days), minutes);
       const start = shiftKey ? entry.start : change(entry.start);
       const end = change(entry.end);
       if (end > start) this.events.emit('move', { entry, start, end });

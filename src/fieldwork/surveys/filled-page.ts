@@ -39,6 +39,8 @@ export abstract class FilledPage extends WallToWallPanel {
     return { objName: this.objName, objType: 'S' };
   }
 
+  /** Stores the answers so far on the device. */
+  protected abstract keepAnswers(): void;
   /** Sends or keeps what was filled in. */
   protected abstract submitSurveyData(): Promise<void>;
   /** The answers are no longer wanted. */
@@ -75,8 +77,13 @@ export abstract class FilledPage extends WallToWallPanel {
     const gotFocus = (field: HTMLInputElement) => void (field.value = field.value.trim());
     await page.show(markup, { ...functions, gotFocus, ...createPictureFunctions(page), ...more }, values);
     this.addToContent(page);
+    // Some fields change without input. The app may be killed while the user types, before a field has changed.
+    for (const type of ['input', 'change'] as const)
+      page.listen(page.element, type, () => {
+        this.isChanged = true;
+        this.keepAnswers();
+      });
     page.element.addEventListener('change', ({ target }) => {
-      this.isChanged = true;
       // It keeps its room: what is pressed next must not move away under the finger.
       (target as Element).closest('.surveyRow')?.querySelector('.survey-missing')?.classList.add('survey-answered');
       if (!this.next.hidden) this.countMissing(page.missing.length);

@@ -27,9 +27,6 @@ export class OpenSurvey extends FilledPage {
     this.drafts = kept ? null : new SurveyDrafts(objName);
     this.transaction = kept?.transaction ?? this.begin();
     this.onDispose(() => closeOffline(this.transaction));
-    // Some fields change without input. The app may be killed while the user types, before a field has changed.
-    for (const type of ['input', 'change'] as const)
-      this.listen(this.element, type, () => void this.drafts?.keep(survey.survey_id, this.page.answers));
     void this.getOnDemandSurveyDtl(kept?.values);
   }
 
@@ -63,6 +60,10 @@ export class OpenSurvey extends FilledPage {
       tellFailure(error, isOffline() ? 'This survey is not on the device yet. ' : '');
       this.goBack();
     }
+  }
+
+  protected override keepAnswers(): void {
+    void this.drafts?.keep(this.survey.survey_id, this.page.answers);
   }
 
   protected override async submitSurveyData(): Promise<void> {

@@ -43,7 +43,6 @@ class CoachingSummary extends FilledPage {
     super(assessee.firstname, objName);
     this.drafts = new SurveyDrafts(objName);
     this.draftId = `${survey.survey_id} ${assessee.code}`;
-    this.listen(this.element, 'change', () => void this.drafts.keep(this.draftId, this.page.answers));
     if (ObjDetails.of(objName).getLinks(1).length) this.setHeader(this.optionsButton);
     void this.getAssesseeInfo();
   }
@@ -93,6 +92,10 @@ class CoachingSummary extends FilledPage {
     await formData(this.objName)
       .save(this.xml)
       .catch((error) => tellFailure(error));
+  }
+
+  protected override keepAnswers(): void {
+    void this.drafts.keep(this.draftId, this.page.answers);
   }
 
   protected override async submitSurveyData(): Promise<void> {

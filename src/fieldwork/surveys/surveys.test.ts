@@ -110,7 +110,9 @@ test('what was typed into a summary is there after another sign-in, also when th
   };
   const agreed = () => document.querySelector<HTMLTextAreaElement>('.survey-page textarea');
   await openSummary();
-  type(agreed(), 'Two visits a week');
+  // The app is killed before the user has left the field.
+  agreed()!.value = 'Two visits a week';
+  agreed()!.dispatchEvent(new Event('input', { bubbles: true }));
   await new SurveyDrafts('emp_survey_summary').begun;
   await removeCopies();
   signIn(suite, 'MAYA');

@@ -331,6 +331,13 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       );
   }
 
+  /** Name and key of a record: "Albion Stores (SO-1140)". */
+  private describeRow(row: FeedRow, nameOf: ReturnType<typeof compileRowTitle>): string {
+    const title = nameOf(row.values).element;
+    const key = keyOf(row).split(':').filter(Boolean).join(', ');
+    return `${(title.querySelector('b') ?? title).textContent} (${key})`;
+  }
+
   /** Records that the server refuses stay selected, and the user is told the reasons. */
   async performAction(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<void> {
     const { page, list } = this;
@@ -338,13 +345,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     if (kind === 'begin') return this.openEditor({ mode: 'A' });
     if (kind === 'open' || kind === 'view') return this.openRows(rows, kind === 'open' ? 'E' : 'V');
     const box = VeltoAlertBox.getInstance();
-    const yes = `${action.title} ${rows.length === 1 ? '1 record' : `${rows.length} records`}`;
-    if (kind !== 'download' && !(await box.showConfirm(`${yes}?`, '', yes, 'Back'))) return;
+    const nameOf = compileRowTitle(page.details, mainForm, wordsOf);
+    const subject = rows.length === 1 ? this.describeRow(rows[0]!, nameOf) : `${rows.length} records`;
+    if (kind !== 'download' && !(await box.showConfirm(`${action.title} ${subject}?`, '', action.title, 'Back')))
+      return;
     const refused = await whileBusy(() => page.performActionOnSelection(action, rows));
     list.clearFeedSelection();
     if (!refused.length) return;
     list.select(refused.map(({ row }) => row));
-    const nameOf = compileRowTitle(page.details, mainForm, wordsOf);
     const reasons = refused.map(({ row, reason }) => `${nameOf(row.values).element.textContent}\n${reason}`);
     const done = rows.length - refused.length;
     await box.showAlert([`${done || 'None'} of ${rows.length} done.`, ...reasons].join('\n\n'), action.title);

@@ -1,5 +1,5 @@
 import { mdiHeart, mdiMicrophone, mdiPlus } from '@mdi/js';
-import { isScreenDefined, openScreen } from '../../base/index.ts';
+import { openScreen } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { onLongPress, onRowSwipe, type SwipeAction } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
@@ -16,14 +16,14 @@ function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', Swip
   const action = (name: string, picture: string, colour: string, work: () => Promise<unknown>): SwipeAction => {
     return { name, picture, colour, run: () => void work().catch((error) => tellFailure(error)) };
   };
-  const speak = action('Voice command', mdiMicrophone, '#1a63d6', () => openScreen('assistant', entry.title));
+  const speak = action('Voice command', mdiMicrophone, '#1a63d6', () => openScreen('assistant', entry.title, true));
   const favour = action('Add to Favourite', mdiHeart, '#b04f00', async () => {
     await addToFavourite(entry);
     row.say('Is one of your favourites now.');
   });
   const add = action('Add New', mdiPlus, '#1b7f4b', async () => open({ ...entry, openKind: 'A' }));
   return {
-    left: isScreenDefined('assistant') ? [speak, favour] : [favour],
+    left: [speak, favour],
     right: ['', 'T', 'M'].includes(entry.objType.toUpperCase()) ? [add] : [],
   };
 }

@@ -140,9 +140,7 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
       return screen;
     }
     case 'AST.':
-      if (isScreenDefined('assistant')) return openScreen('assistant', argument);
-      plainAlert(notImplemented);
-      return null;
+      return openScreen('assistant', argument || rest);
   }
   const wanted = all.find((one) => one.prefix === prefix);
   if (wanted) return openOption(wanted, rest);

@@ -1,14 +1,10 @@
 import { VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { hasNativeShell, nativeShell, openInAppBrowser } from '../../bridges/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
-import { h } from '../../kit/index.ts';
-import { askFile, getHostUrl, suiteAddress, SuiteFailure } from '../../net/index.ts';
-import { WallToWallPanel } from '../../widgets/index.ts';
+import { askFile, isSuiteAddress, suiteAddress, SuiteFailure } from '../../net/index.ts';
+import { createPageFrame, WallToWallPanel } from '../../widgets/index.ts';
 import { stayHere } from './dispatcher.ts';
 import './page.css';
-
-const originOf = (address: string) => new URL(address, document.baseURI).origin;
-const isSuites = (address: string) => originOf(address) === originOf(getHostUrl());
 
 /**
  * Address of the page that an entry names; the empty text for a link that is none. Who the user is concerns the suite
@@ -17,7 +13,7 @@ const isSuites = (address: string) => originOf(address) === originOf(getHostUrl(
 export function pageAddress(link: string): string {
   if (!/^(\/|https?:)/i.test(link)) return '';
   const address = suiteAddress(link);
-  return isSuites(address) ? suiteAddress(link, { USER_ID: VeltoConstants.userId }) : address;
+  return isSuiteAddress(address) ? suiteAddress(link, { USER_ID: VeltoConstants.userId }) : address;
 }
 
 const documentTypes: [name: RegExp, type: string][] = [
@@ -26,7 +22,7 @@ const documentTypes: [name: RegExp, type: string][] = [
 ];
 
 async function download(address: string): Promise<Blob> {
-  if (isSuites(address)) return askFile({ servlet: address, quiet: true });
+  if (isSuiteAddress(address)) return askFile({ servlet: address, quiet: true });
   const answer = await fetch(address, { credentials: 'omit' });
   if (!answer.ok) throw new Error(`The server has not answered (status ${answer.status}). Please try again.`);
   return answer.blob();
@@ -49,19 +45,12 @@ async function showDocument(address: string, fileName: string, type: string): Pr
   await nativeShell.exec('PdfViewer', 'showPdf', [folder + path, type]);
 }
 
-/** Everything that a page does in its frame; the app around it is not the guest's to replace. */
-const guestRights = 'allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads';
-
 /** Shows a page of the suite, or of another server, inside the app. */
 export class MVeltoEditor extends WallToWallPanel {
   constructor({ title, objName }: MenuEntry) {
     super(title);
     this.content.element.classList.add('page-content');
-    const address = pageAddress(objName);
-    const frame = h('iframe', { class: 'htmlViewFrameStyle', title });
-    if (!isSuites(address)) frame.setAttribute('sandbox', guestRights);
-    if (address) frame.src = address;
-    this.addToContent(frame);
+    this.addToContent(createPageFrame(pageAddress(objName), { class: 'htmlViewFrameStyle', title }));
   }
 }
 

@@ -1,8 +1,10 @@
 import { mdiAccountGroup, mdiClose, mdiCompass, mdiInbox, mdiViewDashboard } from '@mdi/js';
-import { isScreenDefined, openScreen, VeltoConstants } from '../../base/index.ts';
+import { isScreenDefined, VeltoConstants } from '../../base/index.ts';
+import { closeWithComponents } from '../../bridges/bundle/index.ts';
 import { DialogPopup, h, icon, keepFingersOff, onPointer, Panel, Slot, type Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
+import { AssistantPopup, endHeldAssistant, getHeldAssistant } from '../assistant/index.ts';
 import { FavouritesList } from '../menu/favourites-list.ts';
 import { MenuList } from '../menu/menu-list.ts';
 import { openOption, options, type Option } from '../navigation/options.ts';
@@ -26,6 +28,11 @@ async function findClientName(): Promise<string> {
 }
 
 const keyOf = () => `${VeltoConstants.userId}-${VeltoConstants.conApplNm}`;
+
+interface Tab {
+  button: HTMLButtonElement;
+  open(): Promise<void>;
+}
 
 /** So far to the left the menu is pulled before it goes. */
 const enough = 60;
@@ -53,20 +60,20 @@ class VeltoSlideMenuPanel extends DialogPopup {
     for (const part of [this.explorer.path, this.explorer]) all.add(part);
     for (const list of [this.favourites, this.explorer]) list.events.on('open', () => this.hide());
     this.explorer.events.on('folder', () => (middle.element.scrollTop = 0));
-    this.addTab('Favourites', this.favourites, () => this.favourites.refresh());
+    const favourites = this.addTab('Favourites', this.favourites, () => this.favourites.refresh());
     const showAll = this.addTab('Show all', all, () => this.explorer.refresh());
-    if (isScreenDefined('assistant')) this.addLink('Assistant', () => openScreen('assistant', ''));
-    this.element.append(this.createFooter(showAll));
+    this.addAssistant();
+    closeWithComponents(this);
+    this.element.append(this.createFooter(showAll.button));
     this.followFinger();
-    void this.begin(showAll);
+    void this.begin(favourites, showAll);
   }
 
   /** The favourites show first, where there are any. */
-  private async begin(showAll: HTMLButtonElement): Promise<void> {
-    const [favourites] = this.tabs.children as unknown as [HTMLButtonElement];
-    favourites.click();
+  private async begin(favourites: Tab, showAll: Tab): Promise<void> {
+    favourites.open().catch((error) => tellFailure(error));
     const isEmpty = (await this.favourites.refresh()) === 0;
-    if (isEmpty && favourites.ariaPressed === 'true') showAll.click();
+    if (isEmpty && favourites.button.ariaPressed === 'true') await showAll.open();
   }
 
   private createHead(): HTMLElement {
@@ -84,16 +91,38 @@ class VeltoSlideMenuPanel extends DialogPopup {
     );
   }
 
-  private addTab(name: string, content: Widget, refresh: () => Promise<unknown>): HTMLButtonElement {
-    const tab = this.addLink(name, async () => {
-      for (const other of this.tabs.children) other.ariaPressed = String(other === tab);
+  private addTab(name: string, content: Widget, refresh: () => Promise<unknown>): Tab {
+    const open = async () => {
+      this.mark(button);
       this.list.put(content);
       await refresh();
+    };
+    // Only the user's own tap on another tab ends the assistant's conversation.
+    const button = this.addButton(name, async () => {
+      if (button.ariaPressed === 'true' || (await endHeldAssistant())) await open();
     });
-    return tab;
+    return { button, open };
   }
 
-  private addLink(name: string, run: () => Promise<unknown>): HTMLButtonElement {
+  private addAssistant(): void {
+    const button = this.addButton('Assistant', async () => {
+      if (button.ariaPressed === 'true') return;
+      this.mark(button);
+      const panel = getHeldAssistant();
+      this.list.put(panel.element);
+      panel.resizeButton.onclick = () => {
+        this.hide();
+        new AssistantPopup(panel, true).enter();
+      };
+      await panel.open(true);
+    });
+  }
+
+  private mark(tab: HTMLButtonElement): void {
+    for (const other of this.tabs.children) other.ariaPressed = String(other === tab);
+  }
+
+  private addButton(name: string, run: () => Promise<unknown>): HTMLButtonElement {
     const onclick = () => run().catch((error) => tellFailure(error));
     const button = h('button', { type: 'button', onclick }, name);
     this.tabs.append(button);

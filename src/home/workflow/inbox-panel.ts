@@ -78,7 +78,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     const isFiltered = [question.groups.length, question.sender, question.from, question.until].some(Boolean);
     this.filterButton.replaceChildren(icon(isFiltered ? mdiFilter : mdiFilterOutline));
     this.filterButton.ariaPressed = String(isFiltered);
-    this.count.textContent = String(entries.length);
+    this.count.textContent = String(shown.length);
     this.refreshIcon.classList.toggle('feed-turning', this.inbox.answer.isLoading);
     const keys = new Set(entries.map(keyOf));
     for (const key of this.rows.keys()) if (!keys.has(key)) this.rows.delete(key);

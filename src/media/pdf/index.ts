@@ -1,7 +1,9 @@
+import { messageOf, writeLog } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
 import { ZoomArea } from '../zoom.ts';
 import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from './library.ts';
 import './pdf.css';
+import { createTextLayer } from './text-layer.ts';
 
 /** No browser draws more points on one canvas, and a phone has less memory than that. */
 const mostPoints = 8_000_000;
@@ -13,11 +15,15 @@ class PdfPage {
   private drawing: RenderTask | null = null;
   /** Width of the canvas that shows. */
   private drawnWidth = 0;
+  private canvas: HTMLCanvasElement | null = null;
+  /** Stays while the page is drawn anew. */
+  private words: HTMLElement | null = null;
 
   constructor(
     private readonly document: PDFDocumentProxy,
     readonly number: number,
     label: string,
+    private readonly isSelectable: boolean,
   ) {
     this.element = h('div', { class: 'pdf-page', role: 'group', 'aria-label': label });
   }
@@ -47,13 +53,22 @@ class PdfPage {
       throw error;
     }
     this.drawnWidth = width;
-    const words = h('p');
-    this.element.replaceChildren(canvas, words);
-    // For screen readers and the browser's search. Nobody waits for them.
-    wordsOf(page).then(
-      (text) => (words.textContent = text),
-      () => {},
-    );
+    if (this.canvas) this.canvas.replaceWith(canvas);
+    else this.element.prepend(canvas);
+    this.canvas = canvas;
+    if (!this.words) void this.addWords(page);
+  }
+
+  /** For selections, screen readers and the browser's search. The drawing shows without them, too. */
+  private async addWords(page: PDFPageProxy): Promise<void> {
+    const place = (this.words = h('div'));
+    this.element.append(place);
+    try {
+      const words = this.isSelectable ? await createTextLayer(page) : h('p', {}, await wordsOf(page));
+      if (this.words === place) place.replaceWith((this.words = words));
+    } catch (error) {
+      writeLog(`Page ${this.number} shows without its text: ${messageOf(error)}`);
+    }
   }
 
   /** Gives its memory back. */
@@ -62,8 +77,8 @@ class PdfPage {
     this.drawing?.cancel();
     this.drawing = null;
     this.drawnWidth = 0;
-    const canvas = this.element.querySelector('canvas');
-    if (canvas) canvas.width = canvas.height = 0;
+    if (this.canvas) this.canvas.width = this.canvas.height = 0;
+    this.canvas = this.words = null;
     this.element.replaceChildren();
   }
 }
@@ -78,6 +93,8 @@ export interface PdfSettings {
   title: string;
   /** Numbers of the pages to show; all when there are none. */
   pages?: number[];
+  /** Its texts can be selected. A double click on them selects a word then, and zooms only beside them. */
+  isSelectable?: boolean;
   /** Runs when a page cannot be drawn. */
   onFault?: (error: unknown) => void;
 }
@@ -117,7 +134,7 @@ export class PdfView {
   }
 
   /** Resolves when the first page shows. Rejects when the file is no PDF that can be read. */
-  async show(file: Blob, { title, pages = [], onFault }: PdfSettings): Promise<void> {
+  async show(file: Blob, { title, pages = [], isSelectable = false, onFault }: PdfSettings): Promise<void> {
     const [{ openDocument }, data] = await Promise.all([import('./library.ts'), file.arrayBuffer()]);
     const document = await openDocument(data);
     if (this.area.disposed) return void document.loadingTask.destroy();
@@ -126,7 +143,7 @@ export class PdfView {
     this.fault = onFault ?? (() => {});
     const numbers = pages.filter((page) => page >= 1 && page <= document.numPages);
     const shown = numbers.length ? numbers : Array.from({ length: document.numPages }, (_, index) => index + 1);
-    this.pages = shown.map((number) => new PdfPage(document, number, `${title}, page ${number}`));
+    this.pages = shown.map((number) => new PdfPage(document, number, `${title}, page ${number}`, isSelectable));
     // The first page does not wait until there is room for hundreds of others.
     const [first, ...others] = this.pages;
     this.content.append(first!.element);

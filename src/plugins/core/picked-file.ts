@@ -1,8 +1,9 @@
 import { getRandomNumber } from '../../base/index.ts';
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
+import type { LibraryEntry } from '../../contract/index.ts';
 import { contentTypeOf, extensionOf, type ContentType } from './content-types.ts';
 
-/** A file on its way to a record: one of the page, or one that the device holds. */
+/** A file on its way to a record: one of the page, one that the device holds, or a document that the suite has. */
 export class PickedFile {
   /** Names the file for as long as the device works on it; the server takes it once under this id. */
   readonly id = getRandomNumber().toString(36);
@@ -12,15 +13,22 @@ export class PickedFile {
     readonly name: string,
     readonly size: number,
     readonly lastModified: number,
-    private readonly content: Blob | null,
+    private readonly content: Blob | (() => Promise<Blob>) | null,
     /** Address on the device; empty for a file of the page. */
     readonly path: string,
     /** Made by the camera for this one purpose: it goes from the device when the server has it. */
     readonly isTemporary: boolean,
+    /** Id of a document that the suite has already: only a link to it is sent. */
+    readonly docId = '',
   ) {}
 
   static of(file: File): PickedFile {
     return new PickedFile(file.name, file.size, file.lastModified, file, '', false);
+  }
+
+  /** For a document of the content library. Its content is read when it is to be seen. */
+  static stored({ docId, name, size }: LibraryEntry, read: () => Promise<Blob>): PickedFile {
+    return new PickedFile(name, size, 0, read, '', false, docId);
   }
 
   /** For addresses as cameras and pickers give them, and for files that the app keeps under another name. */
@@ -41,7 +49,8 @@ export class PickedFile {
   }
 
   async read(): Promise<Blob> {
-    const content = this.content ?? (await nativeShell.files.read(this.path));
+    const known = typeof this.content === 'function' ? await this.content() : this.content;
+    const content = known ?? (await nativeShell.files.read(this.path));
     if (!content) throw new Error(`${this.name} is not on the device any more.`);
     return content;
   }

@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import { DeviceFileUtil, hasNativeShell } from '../../bridges/index.ts';
-import { documentServlet, SuiteFailure } from '../../contract/index.ts';
+import { documentServlet, SuiteFailure, tellUpload, uploadNews, type Upload } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { readServerError } from './errors.ts';
 import type { PickedFile } from './picked-file.ts';
@@ -11,7 +11,7 @@ type Parameters = NonNullable<DocumentQuestion['parameters']>;
 /** A file with what the suite is told of it. */
 export interface FileWrapper {
   file: PickedFile;
-  /** Parameters of the request that carries the file. */
+  /** Parameters of the request that carries the file, or the link to a document that the suite has. */
   upload: Parameters;
   /** Those of the request after it, which makes a document of the file; null where one request says it all. */
   commit: Parameters | null;
@@ -40,9 +40,18 @@ function nameParts(name: string): { userFileName: string; userFileType: string }
 
 const hundredths = (part: number) => Math.round(part * 10_000) / 100;
 
+const aboutFile = ({ name, size, fileType }: PickedFile): Partial<Upload> => ({
+  name,
+  size: (size / 1024 / 1024).toFixed(2),
+  type: fileType,
+});
+
 /** Sends files to the suite, one after the other. One that fails does not stop those behind it. */
 export class FileUploader {
-  private readonly leaving = new AbortController();
+  /** Ends the file on its way. */
+  private leaving = new AbortController();
+  private isLeft = false;
+  private current: FileWrapper | null = null;
 
   constructor(
     private readonly surroundings: Pick<Surroundings, 'ask'>,
@@ -51,30 +60,50 @@ export class FileUploader {
 
   /** Ends the file on its way as a failure, and those behind it too. */
   abort(): void {
+    this.isLeft = true;
     this.leaving.abort();
   }
 
   async run(files: FileWrapper[]): Promise<UploadSummary> {
     const summary: UploadSummary = { sent: [], failed: [] };
+    const dropped = new Set<string>();
+    const stopListening = uploadNews.on('abort', ({ id }) => {
+      dropped.add(id);
+      if (id === this.current?.file.id) this.leaving.abort();
+    });
+    files.forEach((wrapper) => this.tell(wrapper, { ...aboutFile(wrapper.file), uploadingAborted: 0, error: '' }));
     for (const wrapper of files) {
       const { file } = wrapper;
+      this.current = wrapper;
+      if (!this.isLeft) this.leaving = new AbortController();
+      if (dropped.has(file.id)) this.leaving.abort();
       try {
         this.handlers.start?.(file);
         const answer = await this.send(wrapper);
         await this.handlers.done?.(file, answer);
         summary.sent.push(file);
+        this.tell(wrapper, { completed: 100, uploadSuccessful: 1 });
       } catch (error) {
         const wasAborted = this.leaving.signal.aborted;
         const words = wasAborted ? 'Request aborted by user' : messageOf(error);
         summary.failed.push({ file, error: words, cause: error });
+        this.tell(wrapper, wasAborted ? { uploadingAborted: 1 } : { error: words });
       }
     }
+    this.current = null;
+    stopListening();
     return summary;
+  }
+
+  /** For the list of all uploads. */
+  private tell({ file, upload, commit }: FileWrapper, change: Partial<Upload>): void {
+    tellUpload(String(commit?.OBJ_NAME ?? upload.OBJ_NAME ?? 'Files'), { ...change, id: file.id });
   }
 
   private async send({ file, upload, commit }: FileWrapper): Promise<string> {
     this.leaving.signal.throwIfAborted();
-    const answer = await this.passWarnings(() => this.post(upload, file));
+    // The suite has the content of its own documents.
+    const answer = await this.passWarnings(() => this.post(upload, file.docId ? undefined : file));
     return commit ? this.passWarnings(() => this.post(commit)) : answer;
   }
 
@@ -101,7 +130,10 @@ export class FileUploader {
 
   /** The device sends a file of its own by itself, past the memory of the page. */
   private async load(file: PickedFile): Promise<Pick<DocumentQuestion, 'form' | 'carry' | 'onProgress'>> {
-    const onProgress = (part: number) => this.handlers.progress?.(file, hundredths(part));
+    const onProgress = (part: number) => {
+      this.handlers.progress?.(file, hundredths(part));
+      if (this.current) this.tell(this.current, { completed: Math.floor(100 * part) });
+    };
     const parameters = nameParts(file.name);
     const upload = { fileName: file.name, parameters, signal: this.leaving.signal, onProgress };
     if (file.path && hasNativeShell())

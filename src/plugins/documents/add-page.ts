@@ -10,12 +10,13 @@ import type { DocumentPopup, HeaderButton, PopupPage } from './popup.ts';
 import { Selection, type Chosen } from './selection.ts';
 import { Phone } from './phone.ts';
 import { SignatureArea } from './signature.ts';
-import { sourcesOf, type Source } from './sources.ts';
+import { hasLibrary, sourcesOf, type Source } from './sources.ts';
 
 const sourceIcons: Record<string, string> = {
   camera: ContentPluginResources.getCapturePhotoIcon.uri,
   sensecamera: ContentPluginResources.getCapturePhotoIcon.uri,
   gallery: ContentPluginResources.getSelectPhotoIcon.uri,
+  library: ContentPluginResources.getContentLibraryIcon.uri,
 };
 
 const discard = 'Message : Selected files discarded, continue ?';
@@ -107,6 +108,8 @@ export class AddPage extends Panel implements PopupPage {
       type === 'WRITE' || (type === 'ANY_TYPE' && this.types.includes('WRITE') && this.types.length === 1);
     this.showSignature(isSigned);
     const sources = isSigned ? [] : sourcesOf(type, this.types, this.task.options);
+    if (sources.length && hasLibrary(this.task.options))
+      sources.push({ name: 'library', caption: 'Content Library', pick: () => this.pickFromLibrary() });
     this.sources.replaceChildren(...sources.map((source) => this.createSource(source)));
     const takesPhotos = type === 'IMAGE' || (type === 'ANY_TYPE' && this.types.includes('IMAGE'));
     const canPhone = this.task.options.IS_HOSTED_MODE && this.surroundings.listenToPhone;
@@ -164,6 +167,22 @@ export class AddPage extends Panel implements PopupPage {
     }
   }
 
+  /** The library shows in the place of this page. */
+  private async pickFromLibrary(): Promise<{ files: PickedFile[] }> {
+    const { ContentLibraryPlugin } = await import('./content-library.ts');
+    if (this.disposed) return { files: [] };
+    const picked = await new Promise<PickedFile[] | null>((resolve) => {
+      const page = new ContentLibraryPlugin(this.task.documents, this.types, (files) => {
+        this.popup.open(this);
+        page.dispose();
+        resolve(files);
+      });
+      this.popup.open(page);
+    });
+    if (picked?.length && this.types.length > 1) this.chooseType('ANY_TYPE');
+    return { files: picked ?? [] };
+  }
+
   private take(files: PickedFile[], description = this.task.options.REFERENCE_DESCR?.trim()): void {
     if (!files.length || this.disposed) return;
     const { documents, docType, replaced, options } = this.task;
@@ -181,7 +200,7 @@ export class AddPage extends Panel implements PopupPage {
     if (message) void VeltoAlertBox.getInstance().showAlert(message);
     const hasFields = fieldsOf(documents.findType(docType)).length > 0;
     if (!hasFields || this.surroundings.isOffline()) return;
-    for (const chosen of this.selection.files) if (!before.has(chosen)) void this.extract(chosen);
+    for (const chosen of this.selection.files) if (!before.has(chosen) && !chosen.file.docId) void this.extract(chosen);
   }
 
   /** What the server reads out of a file saves the user some typing; without it he types. */

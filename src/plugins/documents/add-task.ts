@@ -1,5 +1,5 @@
 import { messageOf } from '../../base/index.ts';
-import { blankDocument, SuiteFailure, type DocumentEntry } from '../../contract/index.ts';
+import { blankDocument, SuiteFailure, type DocumentEntry, type DocumentLink } from '../../contract/index.ts';
 import {
   FileUploader,
   isLocalId,
@@ -63,8 +63,17 @@ export class AddTask {
     for (const chosen of files) Object.assign(chosen, { fault: '', progress: 0 });
     selection.changed();
     if (isPicture) return this.sendPicture(files[0]!, selection);
-    if (cachingId !== null) await this.keep(files, selection, cachingId);
-    else await this.upload(files, selection);
+    if (cachingId === null) return this.upload(files, selection);
+    // Documents of the suite are linked at once, under the id that the files will have.
+    await this.upload(
+      files.filter(({ file }) => file.docId),
+      selection,
+    );
+    await this.keep(
+      files.filter(({ file }) => !file.docId),
+      selection,
+      cachingId,
+    );
   }
 
   /** A document that the server has can only be replaced there. */
@@ -136,16 +145,16 @@ export class AddTask {
   }
 
   private wrap(chosen: Chosen): FileWrapper {
-    const { file, docId } = chosen;
+    const { file } = chosen;
     const { place } = this.documents;
     const details = detailsOf(chosen, this.docType);
-    if (!docId) {
+    if (!file.docId) {
       const wrapped = wrapFile(file, uploadIdOf(file), place, details);
       const { DOC_LINK_OPT: link } = this.options;
       return link ? { ...wrapped, commit: { ...wrapped.commit, DOC_LINK_OPT: link.trim() } } : wrapped;
     }
-    const data = {
-      docId,
+    const data: DocumentLink = {
+      docId: file.docId,
       refSer: place.refSeries,
       refId: place.refId,
       documentType: details.docType,
@@ -159,7 +168,9 @@ export class AddTask {
 
   private async finish(chosen: Chosen, selection: Selection, document: DocumentEntry): Promise<void> {
     const { file } = chosen;
-    const fileUrl = file.isImage ? await readDataUrl(await file.read()).catch(() => null) : null;
+    const readPicture = async () =>
+      file.docId ? this.documents.addressOf(document) : readDataUrl(await file.read()).catch(() => null);
+    const fileUrl = file.isImage ? await readPicture() : null;
     selection.remove(chosen);
     await this.take({ ...document, name: file.name, fileType: file.fileType }, fileUrl);
     await file.removeFromDevice().catch(() => {});

@@ -18,6 +18,7 @@ import {
   type Surroundings,
 } from '../core/index.ts';
 import { AddPage } from './add-page.ts';
+import { ArObjectPlugin } from './ar-objects.ts';
 import { AddTask } from './add-task.ts';
 import { DocumentPopup, type HeaderButton, type PopupPage } from './popup.ts';
 import { RecordDocuments } from './record-documents.ts';
@@ -191,6 +192,7 @@ export class ContentPlugin implements Plugin {
     replaced: DocumentEntry | null,
     leave: () => void,
   ): void {
+    ArObjectPlugin.init();
     const task = new AddTask(
       this.record,
       this.options,

@@ -5,8 +5,6 @@ import { fileTypeOf, fileTypesOf, type ContentType, type Details, type PickedFil
 /** A file that the user has chosen, with what he says about it. */
 export interface Chosen extends Details {
   readonly file: PickedFile;
-  /** Set when it belongs to the content library already. */
-  docId?: string;
   /** How far it has gone, in percent; -1 while it rests. */
   progress: number;
   /** Why it was not taken; it stays chosen. */
@@ -60,7 +58,10 @@ export interface Limits {
 }
 
 const isSame = (one: PickedFile, other: PickedFile) =>
-  one.name === other.name && one.size === other.size && one.lastModified === other.lastModified;
+  one.docId === other.docId &&
+  one.name === other.name &&
+  one.size === other.size &&
+  one.lastModified === other.lastModified;
 
 /** The files that the user has chosen for a record. What cannot be taken is refused before it leaves the device. */
 export class Selection {

@@ -89,6 +89,10 @@ function chooseFiles(types: readonly ContentType[], several: boolean): Promise<P
   });
 }
 
+/** Whether documents may also come from the content library. Those that go there themselves don't. */
+export const hasLibrary = ({ DOC_LINK_OPT: link = '', IS_PROFILE_IMAGE: isPicture }: PluginOptions): boolean =>
+  !isPicture && !['DOC_CONTENT', 'BOTH'].includes(link.trim().toUpperCase());
+
 /** Ways to a file of one kind; of any kind where the type says so. */
 export function sourcesOf(
   type: ContentType,

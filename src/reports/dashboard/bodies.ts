@@ -78,6 +78,7 @@ const cards: CreateBody = (place, tile) => {
       const purify = await loadPurifier();
       const at = { containerId: tile.element.id, parameters: tile.host.parameters };
       if (layout === 'table') {
+        place.classList.add('served-markup');
         place.replaceChildren(purify(fillTable(template, rows, at)));
         const lines = place.querySelectorAll<HTMLElement>('tbody > tr');
         for (const [index, row] of rows.entries()) if (lines[index]) leadOn(lines[index], tile, row);
@@ -87,7 +88,7 @@ const cards: CreateBody = (place, tile) => {
         const style = layout === 'vertical' ? 'cardContainer1of3' : 'cardhorizontalPnl';
         const card = h(
           'div',
-          { class: style, role: tile.leadsOn && 'button' },
+          { class: `${style} served-markup`, role: tile.leadsOn && 'button' },
           purify(fillCard(template, rows[index]!, at)),
         );
         leadOn(card, tile, rows[index]!);

@@ -4,7 +4,7 @@ import { h, keepFingersOff, Panel, Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 import { deviceValue } from '../../storage/index.ts';
-import { failureNote, isTablet, WallToWallPanel } from '../../widgets/index.ts';
+import { createPageFrame, failureNote, isTablet, WallToWallPanel } from '../../widgets/index.ts';
 import { offerPages } from '../component-dashboard/page-list.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { readPages } from '../data/metadata.ts';
@@ -32,8 +32,8 @@ export function startPageOf(pages: readonly DashBoardPage[], group: string): num
 
 function createComponent({ id, type, uri }: PageComponent, settings: WaySettings): Widget {
   if (/^(http|\/)/.test(uri)) {
-    const frame = { id: `dashboardCompFrame${id}`, title: id, class: 'report-frame', src: suiteAddress(uri) };
-    return new Widget(h('iframe', frame));
+    const attributes = { id: `dashboardCompFrame${id}`, title: id, class: 'report-frame' };
+    return new Widget(createPageFrame(suiteAddress(uri), attributes));
   }
   return type === 'GWT'
     ? new ReportWay(uri || id, undefined, settings)

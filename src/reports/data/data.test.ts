@@ -58,6 +58,8 @@ test('a pie is one of the values that it was given; where all are nothing it is 
   const empty = draw(0, 0);
   expect(empty.series[0]!.data).toEqual([0, 1]);
   expect(empty.format!(1)).toBe('0');
+  const ring = drawingOf({ ...pie, innerRadius: 50 }, [{ v: 1000 }, { v: -400 }], 300)!;
+  expect([ring.series[0]!.data, ring.centreText!.trim()]).toEqual([[1000, 0], '600']);
 });
 
 test('what a row says stays text in its card, whatever it says', () => {

@@ -93,15 +93,24 @@ export class VeltoReportBuilder implements FieldHost {
   }
 
   async itemChange(name: string): Promise<void> {
-    if (!ObjDetails.of(this.objName).hasItemChange(1, name)) return;
-    this.changes = this.changes.then(async () => {
-      try {
-        await this.workOut(name);
-      } catch (error) {
-        this.events.emit('fault', [name, messageOf(error)]);
-      }
-    });
+    this.changes = this.changes.then(() => this.follow(name));
     await this.changes;
+  }
+
+  /** The report waits until a name that was typed and not picked has become its record. */
+  readonly findRecord: NonNullable<FieldHost['findRecord']> = (name, _rowId, find) => {
+    this.changes = this.changes.then(async () => {
+      if (await find(new AbortController().signal)) await this.follow(name);
+    });
+  };
+
+  private async follow(name: string): Promise<void> {
+    if (!ObjDetails.of(this.objName).hasItemChange(1, name)) return;
+    try {
+      await this.workOut(name);
+    } catch (error) {
+      this.events.emit('fault', [name, messageOf(error)]);
+    }
   }
 
   /** Waits until all that follows from what was entered is there. */

@@ -89,6 +89,18 @@ test('a report waits for what follows from the last entry', async () => {
   await vi.waitFor(() => expect(sent('VIEW_REPORT')).toHaveLength(1));
 });
 
+test('a typed name stands for its record; one that several have is asked about', async () => {
+  await open();
+  await userEvent.fill(field('cust_code'), 'o');
+  button('Preview').click();
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Several records match "o".'));
+  expect(sent('VALIDATE_DATA')).toHaveLength(0);
+  await userEvent.fill(field('cust_code'), 'cedar');
+  button('Preview').click();
+  await vi.waitFor(() => expect(sent('VIEW_REPORT')).toHaveLength(1));
+  expect(sent('VIEW_REPORT')[0]!.body).toContain('C1003');
+});
+
 test('look-ups and defaults that cannot be had leave the form to be filled by hand', async () => {
   for (const match of ['OBJ_POPHELPINFO_ALL', 'post_item_change']) suite.try('status500', { match, times: 2 });
   await open();

@@ -6,6 +6,7 @@ import { conditionsOf, findColumn, type Scope } from '../model/scope.ts';
 import { deleteSavedFilters, saveFilter } from '../model/saved-filters.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 import { SideSheet } from '../panel/side-sheet.ts';
+import { TypedNames } from '../panel/typed-names.ts';
 import { createValueInput } from '../panel/value-input.ts';
 import { PeriodRow } from './period-row.ts';
 
@@ -21,6 +22,8 @@ export class HomePagePopUpPanel extends SideSheet {
   /** Works on a copy, so that Cancel leaves all as it was. */
   private readonly draft: Scope;
   private period: PeriodRow | undefined;
+  private readonly names = new TypedNames();
+  private isSearching = false;
   private readonly filters = new Panel(h('div', { class: 'searchFilters' }));
   private readonly removeButton = h(
     'button',
@@ -32,7 +35,7 @@ export class HomePagePopUpPanel extends SideSheet {
     super({
       title: 'Scope',
       done: 'Search',
-      finish: () => this.search(),
+      finish: () => void this.search(),
       cancel: () => settings.closed(null),
     });
     this.draft = settings.scope.copy();
@@ -45,15 +48,19 @@ export class HomePagePopUpPanel extends SideSheet {
     return this.settings.host.details;
   }
 
-  private search(): void {
-    if (this.period?.goToFault()) return;
+  private async search(): Promise<void> {
+    if (this.isSearching || this.period?.goToFault()) return;
+    this.isSearching = true;
+    const isClear = await this.names.settle();
+    this.isSearching = false;
+    if (!isClear || this.disposed) return;
     const [fault] = this.draft.missing;
     if (fault) this.tell(fault);
     else this.settings.closed(this.draft);
   }
 
   private addPeriod(): void {
-    const { draft, details } = this;
+    const { draft, details, names } = this;
     const { hasPeriodArguments, dateColumns } = draft;
     if (!hasPeriodArguments && !dateColumns.length) return;
     const ends = new Panel(h('div', { class: 'searchEnds' }));
@@ -64,7 +71,7 @@ export class HomePagePopUpPanel extends SideSheet {
         ['to', 'To'],
       ] as const) {
         const changed = (value: string) => void (draft[end] = value);
-        ends.add(createValueInput({ details, column: end, type: 'date', label, value: draft[end], changed }));
+        ends.add(createValueInput({ details, names, column: end, type: 'date', label, value: draft[end], changed }));
       }
     };
     const row = new PeriodRow(draft.period, !hasPeriodArguments, (period) => {
@@ -88,10 +95,11 @@ export class HomePagePopUpPanel extends SideSheet {
   }
 
   private addArguments(): void {
-    const { draft, details } = this;
+    const { draft, details, names } = this;
     for (const { name, label, type, required } of draft.otherArguments) {
       const input = createValueInput({
         details,
+        names,
         column: name,
         type,
         label: (label || name) + (required === 'Y' ? ' *' : ''),
@@ -155,6 +163,7 @@ export class HomePagePopUpPanel extends SideSheet {
         const place = operator === 'BETWEEN' ? ['from', 'to'][end] : operator === '=' ? '' : operator;
         const input = createValueInput({
           details: this.details,
+          names: this.names,
           column: logicalName,
           type,
           label: `${displayName} ${place}`.trim(),

@@ -4,12 +4,14 @@ import type { ObjDetails } from '../../objects/index.ts';
 import { FieldValues, ListField, type InputField } from '../../widgets/index.ts';
 import { faultOfDay } from '../model/calendar.ts';
 import { offeredColumns } from '../model/scope.ts';
+import type { TypedNames } from './typed-names.ts';
 import { createValueInput } from './value-input.ts';
 
 type Joint = FilterCondition['joint'];
 
 export interface ConditionSettings {
   details: ObjDetails;
+  names: TypedNames;
   /** The value can be left open until the filter is used. */
   mayAsk: boolean;
   /** The user has joined another condition to this one, or taken the joint away. */
@@ -120,6 +122,7 @@ export class ConditionRow extends Panel {
     this.inputs = (operator === 'BETWEEN' ? ['From', 'To'] : ['Value']).map((label, at) =>
       createValueInput({
         details: settings.details,
+        names: settings.names,
         column: column.logicalName,
         type: column.type,
         label,

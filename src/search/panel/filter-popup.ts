@@ -5,6 +5,7 @@ import type { ObjDetails } from '../../objects/index.ts';
 import { EntryPopup, FieldValues, VeltoCheckBox, VeltoTextBox } from '../../widgets/index.ts';
 import { ConditionRow } from './condition-row.ts';
 import { Fault } from './fault.ts';
+import { TypedNames } from './typed-names.ts';
 
 export interface NewFilter {
   name: string;
@@ -26,6 +27,7 @@ export class FilterPopup extends EntryPopup {
   private readonly values = new FieldValues();
   private readonly rows: Panel;
   private readonly fault = new Fault(this.element);
+  private readonly names = new TypedNames();
   private isSaving = false;
 
   constructor(private readonly settings: FilterPopupSettings) {
@@ -44,8 +46,10 @@ export class FilterPopup extends EntryPopup {
   }
 
   private addRow(): void {
+    const { names } = this;
     const { details, mayAsk } = this.settings;
-    const row = this.rows.add(new ConditionRow({ details, mayAsk, joined: (joint) => this.join(row, joint !== '') }));
+    const joined = (joint: string) => this.join(row, joint !== '');
+    const row = this.rows.add(new ConditionRow({ details, mayAsk, names, joined }));
   }
 
   /** A joint leads to the next condition. Without one the next condition goes, and leaves its own joint here. */
@@ -75,11 +79,12 @@ export class FilterPopup extends EntryPopup {
     const name = this.values.getValue('Filter.1.name').trim();
     this.fault.text = name ? (this.conditions.map(({ fault }) => fault).find(Boolean) ?? '') : 'FilterName Is Empty !';
     if (this.fault.text) return;
-    const conditions = this.conditions.map(({ condition }) => condition);
-    const asks = conditions.some(({ values }) => values.includes('?'));
     const isDefault = this.values.getValue('Filter.1.default') === 'true';
     this.isSaving = true;
     try {
+      if (!(await this.names.settle())) return;
+      const conditions = this.conditions.map(({ condition }) => condition);
+      const asks = conditions.some(({ values }) => values.includes('?'));
       const filter = { name: asks ? `${name}?` : name, expression: writeExpression(conditions), isDefault };
       this.fault.text = await this.settings.save(filter);
       if (!this.fault.text) this.hide();

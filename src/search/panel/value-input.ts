@@ -13,6 +13,7 @@ import {
   type InputField,
   type LookupSettings,
 } from '../../widgets/index.ts';
+import type { TypedNames } from './typed-names.ts';
 
 /** The form whose rows a feed lists. */
 const mainForm = 1;
@@ -41,6 +42,8 @@ export interface ValueInputSettings {
   value?: string;
   /** Several values may be entered. */
   multiple?: boolean;
+  /** They know the input when its value comes from a look-up. */
+  names: TypedNames;
   /** Only a part of the value is wanted. */
   isPart?: boolean;
   changed(value: string): void;
@@ -50,13 +53,16 @@ let inputs = 0;
 
 /** An input for a value to search for: from the column's options, from its lookup, or by its type. */
 export function createValueInput(settings: ValueInputSettings): InputField {
-  const { details, column, type, label, value = '', multiple, isPart, changed } = settings;
+  const { details, column, type, label, value = '', multiple, isPart, names, changed } = settings;
   const fieldId = `Search1.${++inputs}.${column}`;
   const note = h('small', { class: 'searchValue-name' });
   const host = Object.assign(
     new FieldValues([[fieldId, value]], () => changed(host.getValue(fieldId))),
     // The code goes into the field; who it stands for is told below.
-    { recordPicked: (_: string, record: PophelpRow) => (note.textContent = Object.values(record)[1] ?? '') },
+    {
+      recordPicked: (_: string, record: PophelpRow) => (note.textContent = Object.values(record)[1] ?? ''),
+      findRecord: names.findRecord,
+    },
   );
   const base = { fieldId, host, label, ...(multiple && { separator: ',' }) };
   const options = details.getOptions(mainForm, column);
@@ -67,6 +73,7 @@ export function createValueInput(settings: ValueInputSettings): InputField {
   if (definition) {
     const field = new LookupField({ ...base, ...lookupOf(details, column, definition) });
     if (!multiple) field.element.append(note);
+    names.add(field);
     return field;
   }
   if (type === 'number' || type === 'decimal')

@@ -1,5 +1,6 @@
-import { mdiCellphoneKey, mdiLockReset, mdiLogout, mdiSwapHorizontal, mdiSync } from '@mdi/js';
+import { mdiCellphoneKey, mdiLockReset, mdiLogout, mdiMapMarkerOutline, mdiSwapHorizontal, mdiSync } from '@mdi/js';
 import { isTrue, openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { openMyPlaces } from '../../bridges/bundle/index.ts';
 import { DialogPopup, h, icon, Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { listKept, listRefusedFiles, listStranded } from '../../offline/index.ts';
@@ -57,6 +58,7 @@ export async function openUserPanel(anchor: Element): Promise<void> {
   const panel = new UserPanel();
   if (applications.length)
     panel.addEntry('Change Application', mdiSwapHorizontal, () => offerApplications(applications));
+  panel.addEntry('My Places', mdiMapMarkerOutline, async () => openMyPlaces());
   // A page that the server hosts keeps no work on the device, and no password that a PIN could stand for.
   if (!VeltoGlobal.getInstance().isHostedMode()) {
     panel.addEntry('Offline Data', mdiSync, () => openScreen('sync'), kept);

@@ -9,7 +9,7 @@ export const ContentPluginResources = bundle({
   getCancelIcon: glyph(icon.mdiClose, 24),
   getCancelLogo: glyph(icon.mdiCloseCircle, 24),
   getCapturePhotoIcon: glyph(icon.mdiCamera, 60, white),
-  getContentLibraryIcon: glyph(icon.mdiBookshelf, 24),
+  getContentLibraryIcon: glyph(icon.mdiBookshelf, 60, white),
   getCropIcon: glyph(icon.mdiCrop, 25),
   getDeleteRedIcon: glyph(icon.mdiTrashCanOutline, 25, red),
   getDeleteWhiteIcon: glyph(icon.mdiTrashCanOutline, 25, white),

@@ -11,7 +11,7 @@ import {
 import { h, Panel } from '../../kit/index.ts';
 import { DevicePicker } from './device-picker.ts';
 import { InputField, type FieldSettings } from './field.ts';
-import { bringsKeyboard } from './focus.ts';
+import { bringsKeyboard, pressByKeys } from './focus.ts';
 
 export interface DateSettings extends FieldSettings {
   /** Pattern of the text and of the value. Without it, the text has the display format, the value that of requests. */
@@ -61,6 +61,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     button.className = 'uiCalenderIcon';
     button.setAttribute('aria-label', `Choose ${settings.label ?? 'date'}`);
     button.addEventListener('click', this);
+    pressByKeys(button, control);
     element.append(button);
   }
 
@@ -77,7 +78,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     const patterns = [this.format, VeltoConstants.applDateFormat];
     // "05/06/26" is not a day of the year 26.
     const whole = [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns];
-    // Nobody types the seconds of a time.
+    // The seconds of a typed time may be left out.
     const all = whole.flatMap((pattern) => [pattern, pattern.replace(':ss', '')]);
     const byDay = all.filter((pattern) => pattern.startsWith('d')).map(withSlashes);
     const { value } = this.control;

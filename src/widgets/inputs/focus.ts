@@ -5,6 +5,17 @@ import { InputField } from './field.ts';
 /** Where fingers do the work, a text box with the focus brings up a keyboard, which hides half of the page. */
 export const bringsKeyboard = (): boolean => matchMedia('(pointer: coarse)').matches;
 
+/** Has Tab pass over the button at the end of a text box, which would take what is typed next. Alt+Down presses it. */
+export function pressByKeys(button: HTMLElement, box: HTMLElement): void {
+  button.tabIndex = -1;
+  box.setAttribute('aria-keyshortcuts', 'Alt+ArrowDown');
+  box.addEventListener('keydown', (event) => {
+    if (event.key !== 'ArrowDown' || !event.altKey) return;
+    event.preventDefault();
+    button.click();
+  });
+}
+
 /** Gives a field the focus once the current event is over. False when it cannot take it. */
 export function scheduleFocus(widget: unknown): boolean {
   if (!(widget instanceof InputField) || widget.control.matches(':disabled') || !widget.control.checkVisibility())

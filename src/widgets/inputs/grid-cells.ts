@@ -207,6 +207,8 @@ export class VeltoCustomCell {
   }
 
   private onKey(event: KeyboardEvent): void {
+    // The input has used it.
+    if (event.defaultPrevented) return;
     if (this.leaving) return event.preventDefault();
     const isTaken = this.edited
       ? this.onEditKey(event, this.edited)

@@ -1,7 +1,7 @@
 import { whileBusy } from '../../base/index.ts';
 import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { bringsKeyboard } from './focus.ts';
+import { bringsKeyboard, pressByKeys } from './focus.ts';
 import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
 import { drawRecord, valueOfRow } from './lookup-records.ts';
 import {
@@ -52,6 +52,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
       button.focus();
       void this.openList();
     });
+    pressByKeys(button, control);
     element.append(button);
   }
 
@@ -88,6 +89,8 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
         value: this.value.replaceAll(this.separator, ','),
         done,
       });
+      // Keys go on in the field.
+      if (!bringsKeyboard()) popup.events.on('hide', () => setTimeout(() => this.control.focus()));
       popup.show();
     } catch (error) {
       tellFailure(error, 'getMVPopUpXmlString :: Exception :');
@@ -119,41 +122,76 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
 
   /** The user goes on at once; the record that fits takes the text's place when the look-up answers. */
   override commit(): void {
-    const { committed, settings, typed } = this;
+    const { committed, settings, tokens, typed } = this;
     const { findRecord } = settings.host;
-    if (!findRecord || this.tokens || !typed || this.value === committed || typed === this.lookedUp.text)
-      return super.commit();
-    this.keep();
+    const isSettled = tokens ? false : this.value === committed;
+    if (!findRecord || !typed || isSettled || typed === this.lookedUp.text) return super.commit();
     this.lookedUp = { text: typed, fault: '' };
     const [, rowId = '', name = ''] = this.fieldId.split('.');
-    findRecord(name, rowId, (signal) => this.findRecord(typed, signal));
+    if (!tokens) {
+      this.keep();
+      return findRecord(name, rowId, (signal) => this.findRecord(typed, signal));
+    }
+    // The next one can be typed meanwhile.
+    tokens.add(typed);
+    this.show('');
+    this.keep();
+    for (const text of typed.split(this.separator).map((part) => part.trim()))
+      if (text) findRecord(name, rowId, (signal) => this.findToken(text, signal));
   }
 
-  private async findRecord(typed: string, signal: AbortSignal): Promise<boolean> {
-    const { host } = this.settings;
+  /** The record that a text means, or why it means none. Neither where nothing can be looked up. */
+  private async lookUp(
+    typed: string,
+    signal: AbortSignal,
+  ): Promise<{ record?: PophelpRow; value: string; fault: string }> {
     this.control.ariaBusy = 'true';
     const found = await this.findFitting(typed, signal).catch(() => null);
     this.control.ariaBusy = null;
+    if (!found) return { value: typed, fault: '' };
+    const [record, ...more] = recordsMeant(found, typed);
+    const value = record ? valueOfRow(record, found.answer) : typed;
+    const isClear = record && more.every((other) => valueOfRow(other, found.answer) === value);
+    const words = record ? 'Several records match' : 'No record matches';
+    return { record, value, fault: isClear ? '' : `${words} "${typed}". Please choose from the list.` };
+  }
+
+  private async findRecord(typed: string, signal: AbortSignal): Promise<boolean> {
+    const { fault, record, value } = await this.lookUp(typed, signal);
     // The user has gone on typing there: the new text is looked up when he leaves the field again.
     if (!this.disposed && this.typed !== typed) return false;
-    const meant = found ? recordsMeant(found, typed) : [];
-    const [value, ...others] = new Set(meant.map((record) => valueOfRow(record, found!.answer)));
-    if (found && (value === undefined || others.length)) {
-      const words = others.length ? 'Several records match' : 'No record matches';
-      const fault = `${words} "${typed}". Please choose from the list.`;
-      this.lookedUp = { text: typed, fault };
-      this.error = fault;
-      host.setFault?.(this.fieldId, fault);
-      return false;
-    }
-    if (value !== undefined) {
-      host.recordPicked?.(this.fieldId, meant[0]!);
+    if (fault) return this.refuse(typed, fault);
+    if (record) {
+      this.settings.host.recordPicked?.(this.fieldId, record);
       this.lookedUp = { text: value, fault: '' };
       this.show(value);
       this.keep();
     }
     this.committed = this.value;
     return true;
+  }
+
+  /** As `findRecord`, for one of several texts. */
+  private async findToken(typed: string, signal: AbortSignal): Promise<boolean> {
+    const { fault, value } = await this.lookUp(typed, signal);
+    const texts = this.value.split(this.separator);
+    const at = texts.indexOf(typed);
+    // The user has taken it away.
+    if (at < 0) return false;
+    const others = texts.filter((_, index) => index !== at);
+    this.tokens!.value = (fault || others.includes(value) ? others : texts.with(at, value)).join(this.separator);
+    if (fault && !this.typed) this.show(typed);
+    this.keep();
+    if (fault) return this.refuse(typed, fault);
+    this.committed = this.value;
+    return true;
+  }
+
+  private refuse(typed: string, fault: string): false {
+    this.lookedUp = { text: typed, fault };
+    this.error = fault;
+    this.settings.host.setFault?.(this.fieldId, fault);
+    return false;
   }
 
   /** Null where there is no look-up. */

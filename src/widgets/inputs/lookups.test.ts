@@ -125,6 +125,23 @@ describe('a text that is typed and left', () => {
     expect(await leave('c100')).toMatchObject({ value: 'C100', told: '' });
   });
 
+  test('joins the others as a record, also while the next one is typed', async () => {
+    const host = Object.assign(new FieldValues(), {
+      findRecord: (_: string, __: string, find: (signal: AbortSignal) => Promise<boolean>) =>
+        void find(new AbortController().signal),
+    });
+    const { box, field } = show({ query, separator: ',' }, host);
+    suite.try('delay', { milliseconds: 40, times: 9 });
+    for (const typed of ['albion', 'c1004', 'xyz']) {
+      await userEvent.type(box, typed);
+      field.commit();
+    }
+    await vi.waitFor(() =>
+      expect([host.get('Detail1.1.cust_code'), field.fault]).toEqual(['C1001,C1004', expect.stringContaining('xyz')]),
+    );
+    expect(box.value).toBe('xyz');
+  });
+
   test('counts as it is without a network', async () => {
     suite.network = false;
     expect(await leave('C1004')).toEqual({ isValue: true, value: 'C1004', told: '' });

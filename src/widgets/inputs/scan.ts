@@ -129,9 +129,15 @@ export class ScanInput extends Widget {
     this.box.blur();
   }
 
-  /** Tells how many rounds the form has not taken in yet. */
-  showWaiting(count: number): void {
-    this.state.textContent = count ? `${count} waiting` : '';
+  /** Tells how many rounds the form has not taken in yet, and what holds them up. */
+  showWaiting(count: number, obstacle = '', tryAgain = () => {}): void {
+    this.state.textContent = count ? `${count} waiting${obstacle && `. ${obstacle} `}` : '';
+    if (!count || !obstacle) return;
+    const retry = () => {
+      tryAgain();
+      this.focus();
+    };
+    this.state.append(h('button', { type: 'button', class: 'chip', onclick: retry }, 'Try again'));
   }
 
   /** Tells of a scan that was not taken, until the user clears it. A message in front would take the next scan. */
@@ -178,7 +184,11 @@ export class ScanInput extends Widget {
     // Until then the weight of the round before can be read.
     if (!round.values.size) this.scale.clear();
     round.values.set(step.field, text);
-    if (step.kind === 'weigh' && !(await this.scale.readFromMachine(text))) return;
+    if (step.kind === 'weigh') {
+      if (!(await this.scale.readFromMachine(text))) return;
+      // The box in which a weight was typed is closed now.
+      if (document.activeElement === document.body) this.focus();
+    }
     this.nextScanInput(text);
     if (step.kind === 'lookup') round.lookups.set(step.field, this.lookUp(round, step, text));
     if (this.index < 0) this.finish(round);

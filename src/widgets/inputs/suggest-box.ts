@@ -172,7 +172,8 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     const leadsOn = event.key === 'Tab' || (event.key === 'Enter' && this.source.leadsOn);
     if (event.key === 'ArrowDown' && !this.isOpen) void this.suggest();
     else if (!this.isOpen) return;
-    else if (leadsOn) return option && this.pick(option);
+    // An open list would take the focus: browsers let Tab reach what scrolls.
+    else if (leadsOn) return option ? this.pick(option) : this.hide();
     else if (event.key === 'ArrowDown') this.activate(Math.min(this.active + 1, length - 1));
     else if (event.key === 'ArrowUp') this.activate(Math.max(this.active - 1, -1));
     else if (event.key === 'Enter' && option) this.pick(option);

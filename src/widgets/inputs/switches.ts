@@ -17,8 +17,7 @@ export class VeltoCheckBox extends InputField<HTMLInputElement, SwitchSettings> 
     const { control } = this;
     control.removeAttribute('class');
     if (!settings.label) control.setAttribute('aria-label', 'On or off');
-    if (settings.hasWords)
-      control.after(h('span', { class: 'flip-words', 'data-on': 'Done', 'data-off': 'Pending' }));
+    if (settings.hasWords) control.after(h('span', { class: 'flip-words', 'data-on': 'Done', 'data-off': 'Pending' }));
   }
 
   protected override read(): string {

@@ -85,6 +85,8 @@ export const deviceServices: StandInServices = {
   CsZBar: { scan: () => trial('barcode') ?? Promise.reject(new Error('no camera')) },
   SpeechRecognition: {
     isRecognitionAvailable: () => trial('speech') !== null,
+    hasPermission: () => trial('speech') !== null || Promise.reject(new Error('no microphone')),
+    requestPermission: () => '',
     /** As long as a short sentence takes. */
     startListening: () => new Promise((heard) => setTimeout(heard, 1500, [trial('speech') ?? ''])),
     stopListening: () => '',

@@ -15,7 +15,7 @@ import { DashboardCompositeComponent } from './composite.ts';
 import { ExcelExportService } from './tables/excel-export.ts';
 
 const openList = vi.fn(async () => true);
-const exportToFile = vi.fn<typeof page.exportToFile>(async () => {});
+const exportToFile = vi.fn<typeof page.exportToFile>(async () => true);
 pageGlue.load = async () => exportToWindow({ ...pageFunctions, openList, exportToFile });
 
 let suite: TestSuite;
@@ -149,12 +149,15 @@ test.each([
   const row = { EMP_NAME: 'Ann', EMP_CODE: 'E1', ACTION: 'Call', TRAN_ID: 'T1', LINE_NO: 3 };
   await open(cardsOf({ component_type: 'TABLE', table }), [row]);
   suite.try(kind, { match: 'userTask' });
-  await press('Add task');
+  // Its column has the same name.
+  const addTask = browser.getByRole('cell').getByRole('button', { name: 'Add task' });
+  await addTask.click();
   await expect.poll(() => told).toEqual([expect.stringMatching(words)]);
   expect(told[0]).not.toContain('created');
-  await press('Add task');
+  await addTask.click();
   await expect.poll(() => told[1]).toBe('Task created/changed for Ann');
   const sent = suite.requests.filter(({ url }) => url.includes('userTask'));
+  expect(sent.at(-1)!.body).toContain('"REF_ID":"T1~3"');
   expect(new Set(sent.map(({ url }) => /randomStr=(\d+)/.exec(url)?.[1])).size).toBe(1);
 });
 

@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import {
+  busyStack,
   compileExpression,
   getRandomNumber,
   messageOf,
   plainAlert,
-  whileBusy,
   type Scope,
 } from '../../../base/index.ts';
 import type { CompositeDefinition, DashboardLink, DashboardRow } from '../../../contract/index.ts';
@@ -120,21 +120,26 @@ export class DashboardCompositeComponent {
   }
 
   /** References of tasks that the server has not accepted yet. */
-  private readonly references = new Map<DashboardRow, string>();
-  private readonly saving = new Set<DashboardRow>();
+  private readonly references = new Map<string, string>();
+  private readonly saving = new Set<string>();
 
   protected async saveTask(row: DashboardRow): Promise<void> {
-    if (this.saving.has(row)) return;
-    const reference = this.references.get(row) ?? String(getRandomNumber());
-    this.references.set(row, reference);
-    this.saving.add(row);
+    const task = taskOf(row);
+    const key = JSON.stringify(task);
+    if (this.saving.has(key)) return;
+    const reference = this.references.get(key) ?? String(getRandomNumber());
+    this.references.set(key, reference);
+    this.saving.add(key);
+    // The answer is told in any case, also when the user has worked on meanwhile.
+    const end = busyStack.begin('Saving the task', { title: 'Work on meanwhile', leave: () => end() });
     try {
-      await whileBusy(() => this.tasks.saveUserTask(taskOf(row), reference));
-      this.references.delete(row);
+      await this.tasks.saveUserTask(task, reference);
+      this.references.delete(key);
       plainAlert(`Task created/changed for ${textIn(row, 'EMP_NAME')}`);
     } catch (error) {
       plainAlert(messageOf(error));
     }
-    this.saving.delete(row);
+    end();
+    this.saving.delete(key);
   }
 }

@@ -9,7 +9,7 @@ import { memberColours } from '../engine/colours.ts';
 import { textIn } from '../engine/rows.ts';
 import { GROUP_BY_KEYS, SUM } from './model/composite-utils.ts';
 
-/** What a board's panel draws. Members that are not set draw nothing. */
+/** The content of a panel. Members that are not set draw nothing. */
 export interface PanelData {
   /** Groups of cards, one card panel each. */
   compObjects?: { title: string; cards: CardRow[] }[];
@@ -32,7 +32,7 @@ const firstChart = ({ chartConfig = {} }: CompositeDefinition): CompositeChart =
 function buildCards(rows: CardRow[], { title = '', card_group }: CompositeDefinition): PanelData {
   if (!card_group) return { compObjects: [{ title, cards: rows }] };
   const groups = GROUP_BY_KEYS(rows, card_group);
-  return { compObjects: groups.map((cards) => ({ title: textIn(cards[0]!, card_group), cards })) };
+  return { heading: title, compObjects: groups.map((cards) => ({ title: textIn(cards[0]!, card_group), cards })) };
 }
 
 /** Amounts by their names, with the total and the month in the middle. */
@@ -45,7 +45,7 @@ function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): P
   return { chartData, chartConfig, heading: config.title };
 }
 
-/** How each kind of panel gets its data. */
+/** Kinds of panel. Each makes its content of the rows. */
 export const panelKinds: Record<CompositeType, BuildPanel> = {
   CARD: buildCards,
   BANNER_CARD: buildCards,

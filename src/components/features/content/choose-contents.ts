@@ -4,15 +4,20 @@ import type { ChosenContent } from './chooser.ts';
 
 export type { ChosenContent };
 
-/** Lets the user choose documents of the content library, with their pages. Undefined when he has left it. */
+/**
+ * Lets the user choose documents of the content library with their pages, or a single document. Undefined when he has
+ * left it.
+ */
 export async function chooseContents({
   title = 'Content Library',
   chosen = [],
-}: { title?: string; chosen?: Pick<ChosenContent, 'docId' | 'pageInfo'>[] } = {}): Promise<
+  isSingle = false,
+}: { title?: string; chosen?: Pick<ChosenContent, 'docId' | 'pageInfo'>[]; isSingle?: boolean } = {}): Promise<
   ChosenContent[] | undefined
 > {
   const { ContentChooserComponent } = await import('./chooser.ts');
-  return openOverlay<ChosenContent[]>(ContentChooserComponent, { title, size: 'page', inputs: { chosen } }).closed;
+  return openOverlay<ChosenContent[]>(ContentChooserComponent, { title, size: 'page', inputs: { chosen, isSingle } })
+    .closed;
 }
 
 /** Lets the user choose pages of a document. Undefined when he has left it. */

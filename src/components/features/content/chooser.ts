@@ -75,22 +75,37 @@ export const openPageChooser = (
       (retry)="load()"
     />
     @for (content of found(); track content.docId) {
-      <div class="qv-choice">
-        <mat-checkbox [checked]="pages().has(content.docId)" (change)="tick(content, $event.checked)">
-          {{ content.shDescr }}
-        </mat-checkbox>
-        @if (pages().has(content.docId) && hasPages(content)) {
-          <button matButton type="button" (click)="choosePagesOf(content)">{{ describe(content) }}</button>
-        }
-      </div>
+      @if (isSingle()) {
+        <button type="button" class="qv-choice" (click)="done([content.docId])">{{ content.shDescr }}</button>
+      } @else {
+        <div class="qv-choice">
+          <mat-checkbox [checked]="pages().has(content.docId)" (change)="tick(content, $event.checked)">
+            {{ content.shDescr }}
+          </mat-checkbox>
+          @if (pages().has(content.docId) && hasPages(content)) {
+            <button matButton type="button" (click)="choosePagesOf(content)">{{ describe(content) }}</button>
+          }
+        </div>
+      }
     }
-    <footer>
-      <button type="button" class="qv-main-button" [disabled]="!sandbox.contentList$()" (click)="done()">Done</button>
-    </footer>
+    @if (!isSingle()) {
+      <footer>
+        <button
+          type="button"
+          class="qv-main-button"
+          [disabled]="!sandbox.contentList$()"
+          (click)="done([...pages().keys()])"
+        >
+          Done
+        </button>
+      </footer>
+    }
   `,
 })
 export class ContentChooserComponent implements OnInit {
   readonly chosen = input.required<Pick<ChosenContent, 'docId' | 'pageInfo'>[]>();
+  /** A press on a document chooses it, and no other. */
+  readonly isSingle = input(false);
   private readonly overlay = inject(OpenOverlay);
   protected readonly sandbox = inject(ContentSandbox);
   protected readonly searchText = signal('');
@@ -134,11 +149,11 @@ export class ContentChooserComponent implements OnInit {
     if (info) this.pages.update((pages) => new Map(pages).set(content.docId, info));
   }
 
-  protected done(): void {
+  protected done(docIds: string[]): void {
     this.overlay.close(
       this.contents().flatMap(({ docId, docName, docType, shDescr, docPages }) => {
-        const pageInfo = this.pages().get(docId);
-        return pageInfo ? [{ docId, docName, docType, shDescr, docPages, pageInfo }] : [];
+        const pageInfo = this.pages().get(docId) ?? noPages;
+        return docIds.includes(docId) ? [{ docId, docName, docType, shDescr, docPages, pageInfo }] : [];
       }),
     );
   }

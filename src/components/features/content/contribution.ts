@@ -15,6 +15,5 @@ export const tiles: TileTable = {
       onLinksCreation: (host, links) => host.setLinks(links),
       onFilePreview: (host, link) => host.performAction(link),
     },
-    isDrawnEmpty: () => true,
   }),
 };

@@ -30,7 +30,7 @@ export interface LibraryResponse {
   links?: DashboardLink[];
 }
 
-/** The content library, as a tile of a dashboard or by itself: then it has its own links, and asks for its documents. */
+/** The content library: a tile of a dashboard, or by itself. Then it asks for its documents, and has its own links. */
 @Component({
   selector: 'content-library',
   imports: [ContentHomeComponent, LinksMenuComponent, MessageComponent],
@@ -133,7 +133,11 @@ export class ContentLibraryComponent implements PluginComponent {
       title: `Associate: ${this.sandbox.getSelectedContent()?.shDescr}`,
       size: 'page',
       goBack: () => this.sandbox.goBack(),
-      mayClose: () => page.mayCloseComponent(this.sandbox),
+      mayClose: async () => {
+        const mayClose = await page.mayCloseComponent(this.sandbox);
+        if (mayClose) this.sandbox.leaveObject();
+        return mayClose;
+      },
     });
   }
 }

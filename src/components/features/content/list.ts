@@ -18,14 +18,14 @@ export const collapsedLength = 10;
       display: block;
       margin-bottom: var(--space-4);
     }
-    header {
+    .qv-content-head {
       display: flex;
       gap: var(--space-3);
       align-items: center;
       justify-content: space-between;
       min-height: 44px;
     }
-    h3 {
+    h2 {
       margin: 0;
       font-size: var(--text-l);
     }
@@ -53,14 +53,14 @@ export const collapsedLength = 10;
     }
   `,
   template: `
-    <header class="qv-content-head">
-      <h3 [attr.role]="isSearchResult() ? 'status' : null">{{ refSerDescr().replace('_', ' ') }}</h3>
+    <div class="qv-content-head">
+      <h2 [attr.role]="isSearchResult() ? 'status' : null">{{ refSerDescr().replace('_', ' ') }}</h2>
       @if (contentList().length > collapsedLength) {
         <button type="button" class="qv-content-all" [attr.aria-expanded]="!isCollapsed()" (click)="toggle()">
           {{ isCollapsed() ? 'See all (' + contentList().length + ')' : 'See Less' }}
         </button>
       }
-    </header>
+    </div>
     <div class="qv-content-cards">
       @for (content of visibleList(); track content.docId) {
         <content-card [content]="content" [userRights]="userRights()" (onSelect)="preview($event)" />

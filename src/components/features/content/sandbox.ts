@@ -1,6 +1,6 @@
 import { computed, Injectable, signal } from '@angular/core';
 import { Subject } from 'rxjs';
-import { messageOf, perSession, plainAlert } from '../../../base/index.ts';
+import { messageOf, perSession, plainAlert, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
   contentLibraryPath,
@@ -31,6 +31,12 @@ export interface SelectedTransaction {
   action?: 'I' | 'U';
 }
 
+/** Changes of an association that are not saved. */
+interface AssociationWork {
+  records: SelectedTransaction[];
+  removed: string[];
+}
+
 export interface PageSelectionDetails {
   /** How many pages are selected. */
   selectedPages: number;
@@ -49,9 +55,8 @@ const noPages: PageInfo = { selectedPages: '', importantPages: '' };
 const selected = perSession(() => ({ content: null as ContentRecord | null, sandbox: null as ContentSandbox | null }));
 
 /**
- * Documents of one library, the association that is at work, and all that the server is asked for them. Each library has
- * its own, so that a tile and a library over it do not disturb each other; the one of the application serves whoever
- * only wants the selected document.
+ * Documents of one library, the association that is at work, and all that the server is asked for them. Each library
+ * has its own: a tile and a library over it do not disturb each other. That of the application tells what is selected.
  */
 @Injectable({ providedIn: 'root' })
 export class ContentSandbox {
@@ -96,17 +101,25 @@ export class ContentSandbox {
     return `${contentLibrarySource}_${userName()}`;
   }
 
+  /** Null without one that has documents: the tile's may be of a refusal. */
+  private readCopy(): ContentAnswer | null {
+    const copy = JSON.parse(componentCopies.get(this.copyKey) ?? 'null') as ContentAnswer | null;
+    return copy?.data ? copy : null;
+  }
+
   /** The library has one list, whatever the tag. */
   async loadContentList(_tag: string): Promise<void> {
     this.fault.set('');
     try {
-      this.take(await askForJson<ContentAnswer>({ servlet: contentLibrarySource }, this.copyKey));
+      const answer = await askForJson<ContentAnswer>({ servlet: contentLibrarySource });
+      this.take(answer);
+      componentCopies.put(this.copyKey, JSON.stringify(answer));
       this.isCopy.set(false);
     } catch (error) {
-      const copy = isOutOfReach(error) && componentCopies.get(this.copyKey);
-      if (copy) this.take(JSON.parse(copy) as ContentAnswer);
+      const copy = isOutOfReach(error) ? this.readCopy() : null;
+      if (copy) this.take(copy);
       else this.fault.set(messageOf(error));
-      this.isCopy.set(Boolean(copy));
+      this.isCopy.set(copy !== null);
     }
   }
   private take(answer: ContentAnswer): void {
@@ -146,9 +159,8 @@ export class ContentSandbox {
   }
   /** So that the pin also shows without a network. */
   private keepPin(docId: string, pinned: string): void {
-    const copy = componentCopies.get(this.copyKey);
-    if (!copy) return;
-    const answer = JSON.parse(copy) as ContentAnswer;
+    const answer = this.readCopy();
+    if (!answer) return;
     const contents = answer.data?.userDocContents ?? [];
     const userDocContents = contents.map((one) => (one.docId === docId ? { ...one, pinned } : one));
     componentCopies.put(this.copyKey, JSON.stringify({ ...answer, data: { ...answer.data, userDocContents } }));
@@ -209,23 +221,42 @@ export class ContentSandbox {
     this.assocObject.set(object);
     this.assocView.set('assocTransactions');
   }
+  /** What the user has not saved is given up. */
   leaveObject(): void {
+    if (this.assocObject()) this.keepWork(false);
     this.assocObject.set(null);
     this.selectedTranObjects.set([]);
     this.removed.set([]);
     this.assocView.set('assocObjects');
   }
 
+  /** Names the work on an association on the device. It is there again after a session that has ended in between. */
+  private get workName(): string {
+    return `association ${this.getSelectedContent()?.docId} ${this.assocObject()?.ref_ser}`;
+  }
+  keepWork(isUnsaved = this.isUnsaved()): void {
+    const work: AssociationWork = { records: this.selectedTranObjects(), removed: this.removed() };
+    (isUnsaved ? page.keepWork(this.workName, work) : page.dropWork(this.workName)).catch((error: unknown) =>
+      writeLog(`The association is not kept: ${messageOf(error)}`),
+    );
+  }
+
   private ask<Answer>(name: string, parameters: Record<string, string>): Promise<Answer> {
     return askForJson<Answer>({ servlet: contentLibraryPath + name, parameters });
   }
 
+  private async askForList<Row>(name: string, parameters: Record<string, string>): Promise<Row[]> {
+    const rows = await this.ask<Row[]>(name, parameters);
+    if (!Array.isArray(rows)) throw new Error('The server has refused this. Please try again.');
+    return rows;
+  }
+
   async loadObjects(): Promise<void> {
-    this.objList.set(await this.ask<AssocObject[]>('objects', { docId: this.getSelectedContent()!.docId }));
+    this.objList.set(await this.askForList<AssocObject>('objects', { docId: this.getSelectedContent()!.docId }));
   }
   async loadTransactions(refSer: string): Promise<void> {
     const { docId } = this.getSelectedContent()!;
-    const transactions = await this.ask<AssocTransaction[]>('transactions', { docId, refSer });
+    const transactions = await this.askForList<AssocTransaction>('transactions', { docId, refSer });
     this.selectedTranObjects.set(
       transactions.map((one) => ({
         selectedTemplate: one.template,
@@ -233,9 +264,13 @@ export class ContentSandbox {
         '@page_info': { ...noPages, ...one['@page_info'] },
       })),
     );
+    const work = await page.findWork<AssociationWork>(this.workName).catch(() => null);
+    if (!work) return;
+    this.selectedTranObjects.set(work.records);
+    this.removed.set(work.removed);
   }
   findTransactions(refSer: string, text: string): Promise<AssocTransaction[]> {
-    return this.ask('search', { refSer, text });
+    return this.askForList('search', { refSer, text });
   }
   getObjLinksDetails(kind: string, objName: string): Promise<LinkAnswer> {
     return this.ask('link', { kind, objName });

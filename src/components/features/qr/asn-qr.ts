@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  effect,
   ElementRef,
   inject,
   input,
@@ -65,8 +66,8 @@ import { WMSService } from './wms-service.ts';
             />
             <figcaption>
               <b>{{ asnNo() }} / {{ code.line }}</b>
-              <span>{{ code.descr }}</span>
-              <span>Quantity {{ code.qty }}</span>
+              <div>{{ code.descr }}</div>
+              <div>Quantity {{ code.qty }}</div>
             </figcaption>
           </figure>
         }
@@ -97,10 +98,15 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   protected readonly fault = signal('');
   protected readonly canPrint = canPrint();
   private readonly area = viewChild<ElementRef<HTMLElement>>('area');
+  private readonly line = viewChild<ElementRef<HTMLElement>>('line');
   private readonly service = inject(WMSService);
   /** Stays until the server has made the codes, however often it is asked. */
   private reference = String(getRandomNumber());
 
+  constructor() {
+    // The form comes above the codes, which may be long.
+    effect(() => this.line()?.nativeElement.focus());
+  }
   ngOnInit(): void {
     const row = (compDataOf(this.pluginMetadata()).feedData as DashboardRow | undefined) ?? {};
     this.asnNo.set(textIn(row, 'ASN_NO'));
@@ -148,6 +154,6 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   }
 
   protected print(): void {
-    printArea(this.area()!.nativeElement);
+    void printArea(this.area()!.nativeElement);
   }
 }

@@ -30,6 +30,7 @@ const validFor = 600;
   styles: `
     :host {
       display: grid;
+      align-content: start;
       justify-items: center;
       gap: var(--space-3);
       padding: var(--space-5) var(--space-3);

@@ -91,7 +91,9 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
       }
       @if (fields().length) {
         <qv-message [failure]="refusal()" />
-        <button type="submit" class="qv-main-button" [disabled]="isSaving()">Save</button>
+        <button type="submit" class="qv-main-button" [disabled]="isSaving()">
+          {{ isSaving() ? 'Saving…' : 'Save' }}
+        </button>
       }
     </form>
   `,

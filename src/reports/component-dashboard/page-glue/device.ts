@@ -89,6 +89,11 @@ export const hasSpeech = (): Promise<boolean> =>
     (answer) => String(answer) === 'true',
     () => false,
   );
+export const hasSpeechPermission = async (): Promise<boolean> =>
+  String(await nativeShell.exec(speech, 'hasPermission')) === 'true';
+export async function requestSpeechPermission(): Promise<void> {
+  await nativeShell.exec(speech, 'requestPermission');
+}
 /** The recogniser gives what it takes the words for, the likeliest first. */
 export const listenToSpeech = async (): Promise<string> =>
   String([await nativeShell.exec<string | string[]>(speech, 'startListening')].flat()[0] ?? '');

@@ -1,8 +1,8 @@
 import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../../bridges/index.ts';
-import { documentServlet } from '../../../contract/index.ts';
+import { documentServlet, type LibraryDocument } from '../../../contract/index.ts';
 import { askFile, suiteAddress, tellFailure } from '../../../net/index.ts';
-import type { ContentEntry, DoneEvent, PluginOptions } from '../../../plugins/index.ts';
+import type { ContentEntry, PluginOptions } from '../../../plugins/index.ts';
 
 interface LibraryConfiguration {
   objName?: string;
@@ -16,7 +16,7 @@ const documents = () => import('../../../plugins/documents/index.ts');
 
 /** Adds documents to the content library. The named method of the caller hears of each. */
 export async function saveDocInContentLibrary(
-  caller: Record<string, (done: DoneEvent) => void>,
+  caller: Record<string, (document: LibraryDocument) => void>,
   method: string,
   configuration?: LibraryConfiguration,
 ): Promise<void> {
@@ -36,14 +36,13 @@ export async function saveDocInContentLibrary(
   try {
     const plugin = new (await documents()).ContentPlugin();
     plugin.init(options);
-    const onDone = (done: DoneEvent) => {
+    plugin.addHandler((news) => {
       try {
-        caller[method]?.(done);
+        caller[method]?.(news as unknown as LibraryDocument);
       } catch (error) {
         writeLog(`${method} has not taken the document: ${messageOf(error)}`);
       }
-    };
-    plugin.addHandler({ onDone }, 'DONE_HANDLER');
+    }, 'DONE_HANDLER');
     plugin.getAddUI();
   } catch (error) {
     tellFailure(error);
@@ -188,14 +187,16 @@ export function _downloadFiles(answer: string): void {
 const spreadsheet = 'application/vnd.ms-excel';
 
 /** Hands a file that a component has made to the user. Without a type it is a spreadsheet. */
-export async function exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<void> {
+export async function exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<boolean> {
   const { data, filename = '', type = spreadsheet } = file;
-  if (!data) return;
+  if (!data) return false;
   const kind = type.startsWith('image/') ? 'IMAGE' : type.endsWith('pdf') ? 'PDF' : 'MS_EXCEL';
   try {
     await DeviceFileUtil.handOut(new Blob([data], { type }), filename || 'export.xlsx', kind);
+    return true;
   } catch (error) {
     tellFailure(error);
+    return false;
   }
 }
 

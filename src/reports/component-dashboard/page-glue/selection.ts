@@ -45,17 +45,32 @@ function labelOf(before: Piece[], lineHeight: number): Piece[] {
   return before.slice(Math.max(start, 0));
 }
 
+/**
+ * The rest of the words in which a selection begins and ends: a pointer easily misses a letter, and half a value is a
+ * wrong one. A word begins behind a colon, too ("Total:112.40").
+ */
+function restOfWords({ startContainer, startOffset, endContainer, endOffset }: Range): [head: string, tail: string] {
+  const textOf = (node: Node) => (node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '') : '');
+  const [start, end] = [textOf(startContainer), textOf(endContainer)];
+  const head = /\S/.test(start.charAt(startOffset)) ? /[^\s:]*$/.exec(start.slice(0, startOffset))![0] : '';
+  const tail = /\S/.test(end.charAt(endOffset - 1)) ? /^\S*/.exec(end.slice(endOffset))![0] : '';
+  return [head, tail];
+}
+
 /** The selected text, with the label before it on its line. */
 function readSelection(isWholeLine: boolean): SelectedText | null {
   const { activeElement } = document;
   const frame = activeElement instanceof HTMLIFrameElement ? activeElement.contentDocument : null;
   const selection = (frame ?? document).getSelection();
-  const text = selection?.toString().trim();
-  if (!selection || !text) return null;
-  const range = selection.getRangeAt(0);
+  const selected = selection?.toString().trim();
+  if (!selection || !selected) return null;
+  const range = selection.getRangeAt(0).cloneRange();
+  const [head, tail] = restOfWords(range);
+  if (head) range.setStart(range.startContainer, range.startOffset - head.length);
+  const text = head + selected + tail;
   const { commonAncestorContainer: common } = range;
   const element = common instanceof Element ? common : common.parentElement;
-  const root = element?.closest('.qvContentPlugin, .qv-root, body') ?? (frame ?? document).body;
+  const root = element?.closest('.pdf-page, .qvContentPlugin, .qv-root, body') ?? (frame ?? document).body;
   const box = range.getClientRects()[0] ?? range.getBoundingClientRect();
   const line = piecesBeside(root, box);
   const before = line.filter(({ left }) => left < box.left - 1);

@@ -21,7 +21,7 @@ export interface CardTemplate {
   width?: string;
 }
 
-/** What each kind of card shows, by the name that metadata have for it. */
+/** Templates of cards by the names that metadata have for them. */
 export const cardTemplates: Record<string, CardTemplate> = {
   default: { arrangement: 'row', parts: ['picture', 'heading', 'action', 'badge', 'amount'] },
   person: { arrangement: 'centre', parts: ['picture', 'second-picture', 'heading', 'badge', 'amount', 'action'], width: '10em' },

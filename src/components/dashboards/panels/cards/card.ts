@@ -48,6 +48,7 @@ export class QVCustomCardComponent {
   protected readonly look = computed(() => templateOf(this.template()));
   /** The row with the addresses of its pictures. */
   protected readonly row = computed(() => updateImage({ ...this.card() }));
+  protected readonly isLinked = computed(() => Boolean(textIn(this.card(), 'link_metadata')));
   protected readonly title = computed(() => this.valueOf(this.card().title_column));
   protected readonly imageInitials = computed(() => initialsOf(this.title()));
   protected readonly entries = computed(() => rowsOf(this.card().data) as CardRow[]);

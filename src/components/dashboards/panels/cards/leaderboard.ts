@@ -47,6 +47,9 @@ import { CurrencyFormatPipe } from './currency-format.ts';
       background: var(--ground);
       font-size: var(--text-s);
     }
+    .qv-score {
+      margin-inline-start: auto;
+    }
     .qv-name {
       flex: 1 1 5em;
       overflow-wrap: anywhere;

@@ -41,19 +41,22 @@ function translateScales(scales: Options, scale: unknown): Options {
 const degrees = (angle: unknown, start = 0): number | undefined =>
   typeof angle !== 'number' ? undefined : Math.abs(angle) > 2 * Math.PI ? angle : (angle * 180) / Math.PI + start;
 
+/** Labels of several lines stand below their bars, each of them. */
+const upright = { x: { ticks: { maxRotation: 0, autoSkip: false } } };
+
 /** Options of a chart's metadata in the words of the chart library that draws it. */
-export function translateOptions(options: CompositeChartOptions): ChartOptions {
-  const { chartCenterText: _, displayTopBar, displayMultiLineLbl: __, height: ___, ...others } = options;
+export function translateOptions(options: CompositeChartOptions, chartType = ''): ChartOptions {
+  const { chartCenterText: _, displayTopBar, displayMultiLineLbl, height: __, ...others } = options;
   const { legend, tooltips, title, scales, scale, cutoutPercentage, rotation, circumference, ...rest } = others;
   const plugins = part(rest, 'plugins');
   const legendOptions = { ...part(plugins, 'legend'), ...(isRecord(legend) ? legend : {}) };
   return setOnly({
-    // Room for the values beside the longest bar.
-    ...(displayTopBar && { layout: { padding: { right: 48, top: 20 } } }),
+    // Room for the values at the ends of the longest bars.
+    ...(displayTopBar && { layout: { padding: chartType === 'horizontalBar' ? { right: 48 } : { top: 20 } } }),
     ...rest,
     // The element around the chart has its measures.
     maintainAspectRatio: false,
-    scales: translateScales(isRecord(scales) ? scales : {}, scale),
+    scales: { ...(displayMultiLineLbl && upright), ...translateScales(isRecord(scales) ? scales : {}, scale) },
     cutout: cutoutPercentage === undefined ? rest.cutout : `${String(cutoutPercentage)}%`,
     rotation: degrees(rotation, 90),
     circumference: degrees(circumference),
@@ -67,7 +70,7 @@ export function translateOptions(options: CompositeChartOptions): ChartOptions {
   }) as ChartOptions;
 }
 
-/** Whether the metadata want a legend. */
+/** Says if the metadata want a legend. */
 export function hasLegend({ legend, plugins }: CompositeChartOptions): boolean {
   const own = isRecord(legend) ? legend : isRecord(plugins) ? part(plugins, 'legend') : {};
   return own.display !== false && legend !== false;

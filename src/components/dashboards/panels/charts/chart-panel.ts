@@ -115,9 +115,10 @@ export class QVCustomChartPanelComponent {
     return legendOf(this.chart(), column, this.chartConfig().colors);
   });
   /** The title says what a single series is. */
-  protected readonly hasLegend = computed(
-    () => this.legend().labels.length > 1 && hasLegend(this.chartConfig().options ?? {}),
-  );
+  protected readonly hasLegend = computed(() => {
+    const { values, labels } = this.legend();
+    return (values.length > 0 || labels.length > 1) && hasLegend(this.chartConfig().options ?? {});
+  });
   protected readonly image = computed(() => pictureOf(this.chartConfig().image ?? ''));
   protected readonly headerTitle = computed(() => textOf(this.chartParentData(), this.chartConfig().table_header));
   protected readonly contentTitle = computed(() => textOf(this.chartParentData(), this.chartConfig().title_column));

@@ -4,7 +4,7 @@ import type { CompositeChartOptions } from '../../../../contract/index.ts';
 import { chartColour, writeCentreText, writeValues } from '../../../../media/index.ts';
 import { formatPieColors, rgba, type Colour, type ColourSet } from '../../tiles/chart/colour-sets.ts';
 
-/** What the drawing hooks read of the element that a chart stands in. */
+/** The part of a chart's element that the drawing hooks read. */
 export interface ChartElement {
   options(): CompositeChartOptions;
   /** Each series with its values. */
@@ -25,7 +25,7 @@ function addTextAfterBars(this: ChartElement, chart: Chart): void {
 }
 
 /** Letters in a line of a label, more or less: words stay whole. */
-const lineLength = 14;
+const lineLength = 12;
 function addMultiLineLbl(this: ChartElement, { data }: Chart): void {
   const lines = new RegExp(`(?=\\S).{1,${lineLength}}(?=\\s|$)|\\S+`, 'g');
   data.labels = data.labels?.map((label) => {

@@ -33,13 +33,15 @@ const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type
       display: block;
       height: 100%;
     }
-    /* What is drawn in here leaves the rest of the board where it is, so that the browser need not measure it again. */
+    /* A drawing leaves the rest of the board where it is, so that the browser need not measure it again. */
     .qv-chart-drawing {
       contain: strict;
     }
   `,
   template: `
-    <qv-message [failure]="failure()" (retry)="draw()" />
+    @if (failure()) {
+      <qv-message [failure]="failure()" (retry)="draw()" />
+    }
     <div #place class="qv-chart-drawing" [hidden]="failure()"></div>
   `,
 })
@@ -104,7 +106,7 @@ export class QVCustomChartComponent implements ChartElement {
       title: this.chartTitle() || String(this.parentData().title ?? ''),
       labels: this.labels(),
       series: this.series(),
-      options: translateOptions(options),
+      options: translateOptions(options, type),
       plugins: this.service.getPlugins(type, options, this),
       onSelect: this.isSelectable() ? (mark: ChartMark) => this.onSelect.emit(mark) : undefined,
     };

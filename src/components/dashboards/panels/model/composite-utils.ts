@@ -216,9 +216,10 @@ function rulesOf(formats: readonly DataFormat[]): Rule[] {
 
 /** Changes data, a row or all of them, by the rules of a component. */
 export function formatData<Data>(data: Data, component_config: { dataFormats?: DataFormat[] }): Data {
+  const { dataFormats } = component_config;
+  if (!dataFormats) return data;
   const scope = { data, component_config };
-  for (const [holds, steps] of rulesOf(component_config.dataFormats ?? []))
-    if (holds(scope)) for (const run of steps) run(scope);
+  for (const [holds, steps] of rulesOf(dataFormats)) if (holds(scope)) for (const run of steps) run(scope);
   return data;
 }
 

@@ -34,8 +34,9 @@ function groupRows({ rows, groups }: SharedRows, groupBy: string, aggregation: A
 /** Rows of a panel as its definition wants them. Those of the tile stay as they are. */
 export function shapeRows(all: SharedRows, shape: RowShape): CardRow[] {
   const { group_by, aggregation = {}, row: usual = {}, sort_by, rank } = shape;
-  const own = DEEP_CLONE(group_by ? groupRows(all, group_by, aggregation) : all.rows);
-  let shaped: CardRow[] = own.map((row) => ({ ...usual, ...row }));
+  const own = group_by ? groupRows(all, group_by, aggregation) : all.rows;
+  // Rules may reach into the values of a row, all others only set its columns.
+  let shaped: CardRow[] = (shape.dataFormats ? DEEP_CLONE(own) : own).map((row) => ({ ...usual, ...row }));
   if (sort_by) shaped = SORT_BY(shaped, sort_by.column, sort_by.type, sort_by.order);
   if (rank) shaped = RANK(shaped, rank.score_column, rank.user_column, rank.window, rank.sequential);
   for (const row of shaped) {

@@ -20,7 +20,7 @@ export class ExcelExportService {
     await this.saveAsExcelFile(await writeSpreadsheet([{ name: 'data', columns, rows: cells }]), fileName);
   }
 
-  saveAsExcelFile(data: BlobPart, fileName: string): Promise<void> {
-    return page.exportToFile({ data, filename: `${fileName}.xlsx`, type });
+  async saveAsExcelFile(data: BlobPart, fileName: string): Promise<void> {
+    await page.exportToFile({ data, filename: `${fileName}.xlsx`, type });
   }
 }

@@ -66,7 +66,7 @@ const summaryOptions = (value: number) => ({
   `,
   template: `
     <mat-tab-group mat-stretch-tabs="false" animationDuration="150ms">
-      @for (tab of tabs(); track tab.title) {
+      @for (tab of tabs(); track $index) {
         <mat-tab [label]="tab.title">
           <ng-template matTabContent>
             <div class="qv-tab">

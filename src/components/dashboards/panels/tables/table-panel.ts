@@ -41,7 +41,9 @@ const forbidden = /[\\/:*?"<>|]/g;
     <button type="button" class="qv-download" [disabled]="isExporting()" (click)="exportAsXLSX()">
       Download Excel
     </button>
-    <qv-message [failure]="failure()" />
+    @if (failure()) {
+      <qv-message [failure]="failure()" />
+    }
   `,
 })
 export class QVCustomTablePanelComponent {

@@ -70,8 +70,8 @@ class Folds {
   }
 }
 
-/** More lines than these are not kept: what scrolled by is calculated again. */
-const mostKept = 1000;
+/** More figures than these are not kept: what scrolled by is calculated again. */
+const mostKept = 1_000_000;
 
 /** Calculates the figures of a report, for one row or one column at a time. NaN stands where there is no value. */
 export class Figures {
@@ -127,7 +127,7 @@ export class Figures {
       }
       return folds.finish();
     });
-    if (this.lines.size >= mostKept) this.lines.clear();
+    if (this.lines.size * columns.count >= mostKept) this.lines.clear();
     this.lines.set(group, line);
     return line;
   }

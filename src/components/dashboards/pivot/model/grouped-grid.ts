@@ -309,7 +309,7 @@ export class GroupedGrid implements PivotGrid {
     };
     visit(0, 0);
     if (view.grandTotals.ofRows || !columns.axis.depth) addColumns(0, 0, 'Grand Total');
-    const lines = Math.max(0, ...ends.map(({ line }) => line + 1));
+    const lines = ends.reduce((most, { line }) => Math.max(most, line + 1), 0);
     for (const header of ends) header.lines = lines - header.line;
     headers.push(...ends);
     if (hasMeasures)

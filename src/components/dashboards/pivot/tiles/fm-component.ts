@@ -270,6 +270,7 @@ export class FmComponent {
 
   protected onReportChange(): void {
     setTimeout(() => {
+      if (this.destroyed.destroyed) return;
       const options = this.pivot.getOptions();
       if (!options || options.viewType === 'charts' || (options.grid?.type ?? 'flat') === 'flat')
         return this.hideToolbar();

@@ -1,11 +1,10 @@
-import { Directive, output, signal } from '@angular/core';
-import { messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
+import { computed, Directive, output, signal } from '@angular/core';
 import { columnGroups, type DashboardRow, type TileColumnGroup } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 import type { DrillDownEvent } from '../../engine/tile-kind.ts';
 import type { CellData } from '../model/grid.ts';
 import type { CellBuilder } from '../view/grid-view.ts';
-import { fileNameOf } from '../view/spreadsheet.ts';
+import { fileNameOf, tellExportFailure } from '../view/spreadsheet.ts';
 import { ReportTile } from './report-tile.ts';
 import { initGridReport } from './reports.ts';
 
@@ -26,13 +25,13 @@ export abstract class GridTile extends ReportTile {
   protected readonly isExporting = signal(false);
   protected readonly showExport = signal(false);
 
+  private readonly links = computed(() => columnGroups(this.reportData()).filter((group) => group.link_metadata));
+
   /** In a grouped grid a figure belongs to its measure and to the field of its row; either may be linked. */
   private linkOf({ type, hierarchy, measure }: CellData): TileColumnGroup | undefined {
     if (type !== 'value' || !hierarchy) return undefined;
     const names = [hierarchy, measure].map((column) => column?.uniqueName.toUpperCase());
-    return columnGroups(this.reportData()).find(
-      ({ id, link_metadata }) => link_metadata && names.includes(id.toUpperCase()),
-    );
+    return this.links().find(({ id }) => names.includes(id.toUpperCase()));
   }
 
   protected readonly customizeCellFunc = (cell: CellBuilder, data: CellData): void => {
@@ -68,10 +67,7 @@ export abstract class GridTile extends ReportTile {
     this.later('export', exportDelay, () => {
       this.pivot
         .exportTo('excel', options, (result) => void page.exportToFile(result))
-        .catch((error: unknown) => {
-          writeLog(`Exception in exportToExcel: ${messageOf(error)}`);
-          plainAlert(`The report is not exported. ${messageOf(error)}`);
-        })
+        .catch(tellExportFailure)
         .finally(() => this.isExporting.set(false));
     });
   }

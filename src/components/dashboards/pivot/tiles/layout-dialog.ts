@@ -19,7 +19,7 @@ export interface LayoutDialogData {
   selectedLayout?: string;
 }
 
-/** Asks for the name of a layout to be saved, or lets the user choose one to open. Closes with the name or the layout. */
+/** Asks for the name of a layout to be saved, or for a layout to open, and closes with it. */
 @Component({
   selector: 'qv-pivot-layout-dialog',
   imports: [IconComponent],

@@ -80,7 +80,7 @@ test('a layout that another device has changed opens as it is there', async () =
   const json = { options: { grid: { type: 'compact' } }, rows: [{ uniqueName: 'CUST_NAME' }] };
   await pageFunctions.askSuite({ servlet, method: 'POST', json });
   await open();
-  await expect.poll(() => suite.requests.filter(({ url }) => url.endsWith('/layouts')).length).toBeGreaterThan(2);
+  await expect.poll(() => suite.requests.filter(({ url }) => url.includes('/layouts')).length).toBeGreaterThan(2);
   await press('Open');
   await press('Regions');
   await expect.poll(names).toContain('Blue Anchor');
@@ -97,7 +97,8 @@ test('a drill-down narrows the tile’s own report and a layout alike', async ()
   await expect.poll(names).toEqual(['South', 'Grand Total']);
 });
 
-test('a layout that the server refuses is not called saved, and without a network the report still shows', async () => {
+test('a report does not wait for layouts, and one that the server refuses is not called saved', async () => {
+  suite.try('never', { match: 'layouts' });
   await open();
   await expect.poll(names).toContain('North');
   suite.try('status500', { match: 'exploreReport' });

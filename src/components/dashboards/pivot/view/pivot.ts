@@ -26,7 +26,7 @@ import { GridViewComponent, type CellHook } from './grid-view.ts';
 import type { PivotView } from './pivot-view.ts';
 import { readFile } from './source.ts';
 import { RecordsComponent } from './records.ts';
-import { exportGrid, fileNameOf, type ExportOptions, type ExportResult } from './spreadsheet.ts';
+import { exportGrid, fileNameOf, tellExportFailure, type ExportOptions, type ExportResult } from './spreadsheet.ts';
 import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab } from './toolbar.ts';
 
 /** Shows a report as a grid or a chart. What stands in its element shows until there is a report. */
@@ -151,7 +151,7 @@ export class PivotComponent implements PivotView {
       id: 'fm-tab-export',
       title: 'Export',
       icon: toolbarIcons.export,
-      handler: () => void this.exportToDevice(),
+      handler: () => this.exportToDevice(),
     };
     tabs[5] = {
       id: 'fm-tab-charts',
@@ -264,9 +264,11 @@ export class PivotComponent implements PivotView {
   async exportTo(_: 'excel', options: ExportOptions, done: (result: ExportResult) => void): Promise<void> {
     done(await exportGrid(this.grid(), this.active(), options));
   }
-  private async exportToDevice(): Promise<void> {
+  private exportToDevice(): void {
     const options = { filename: fileNameOf(this.label()), showFilters: true };
-    await whileBusy(() => this.exportTo('excel', options, (result) => void page.exportToFile(result)));
+    whileBusy(() => this.exportTo('excel', options, (result) => void page.exportToFile(result))).catch(
+      tellExportFailure,
+    );
   }
 
   private async changeFields(): Promise<void> {

@@ -1,3 +1,4 @@
+import { messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
 import { writeSpreadsheet, type Spreadsheet } from '../../../../media/index.ts';
 import type { MemberFilter } from '../model/index.ts';
 import type { PivotGrid } from '../model/grid.ts';
@@ -17,6 +18,11 @@ export interface ExportResult {
 
 /** The title of a report without the characters that files or spreadsheets don't take. */
 export const fileNameOf = (title: string): string => title.replace(/[&/\\|#,+()$~%.'":*?<>{}]/g, '');
+
+export function tellExportFailure(error: unknown): void {
+  writeLog(`Exception in exportToExcel: ${messageOf(error)}`);
+  plainAlert(`The report is not exported. ${messageOf(error)}`);
+}
 
 /** Titles of the columns: "North / 01/2027 / Sales". */
 function titlesOf({ headers, columnCount }: PivotGrid): string[] {

@@ -1,9 +1,6 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
-/**
- * What the colours of a chart mean, as text that can be read and copied. Values stand beside the names, if there are
- * any.
- */
+/** Names of a chart's colours, as text that can be read and copied. Values stand beside them, if there are any. */
 @Component({
   selector: 'qv-chart-legend',
   changeDetection: ChangeDetectionStrategy.OnPush,

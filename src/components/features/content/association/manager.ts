@@ -13,12 +13,12 @@ import { PageGridComponent } from './page-grid.ts';
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrl: './association.css',
   template: `
-    <header class="qv-assoc-head">
+    <div class="qv-assoc-head">
       <button type="button" class="qv-icon-button" aria-label="Back" (click)="sandbox.goBack()">
         <qv-icon [path]="back" />
       </button>
       <div class="qv-assoc-face" [qvMarkup]="sandbox.selectedTemplate"></div>
-    </header>
+    </div>
     <qv-page-grid [content]="content" [pageInfo]="pageInfo()" (pageInfoChange)="change($event)" />
   `,
 })

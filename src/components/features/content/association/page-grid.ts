@@ -38,7 +38,7 @@ const pictureWidth = 240;
   template: `
     <mat-slide-toggle
       labelPosition="before"
-      [checked]="selected().length === totalPages()"
+      [checked]="totalPages() > 0 && selected().length === totalPages()"
       [disabled]="!totalPages()"
       (change)="onSelectAllChange($event)"
     >

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal, type OnInit } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  type OnInit,
+} from '@angular/core';
 import { MatButtonModule } from '@angular/material/button';
 import { mdiArrowLeft, mdiClose, mdiPlus } from '@mdi/js';
 import { getRandomNumber, messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
@@ -30,7 +39,7 @@ const searchPause = 300;
   host: { '[attr.inert]': "isSaving() ? '' : null" },
   styleUrl: './association.css',
   template: `
-    <header class="qv-assoc-head">
+    <div class="qv-assoc-head">
       <button type="button" class="qv-icon-button" aria-label="Back" (click)="sandbox.goBack()">
         <qv-icon [path]="back" />
       </button>
@@ -38,7 +47,7 @@ const searchPause = 300;
       <button type="button" class="qv-main-button" [disabled]="isSaving() || status() === ''" (click)="onDone()">
         Done
       </button>
-    </header>
+    </div>
     <qv-message [loading]="isLoading() || isSaving()" [failure]="fault()" />
     @if (status() === '' && !isLoading()) {
       <button matButton type="button" (click)="load()">Try again</button>
@@ -88,8 +97,10 @@ const searchPause = 300;
           <qv-icon [path]="plus" />
         </button>
       } @empty {
-        @if (found()) {
-          <qv-message empty="Nothing suits this search." />
+        @if (found(); as found) {
+          <qv-message
+            [empty]="found.length ? 'All that suit this search are associated.' : 'Nothing suits this search.'"
+          />
         }
       }
     }
@@ -124,6 +135,9 @@ export class AssocTransactionsComponent implements OnInit {
   private timer = 0;
 
   constructor() {
+    effect(() => {
+      if (this.status() && this.sandbox.assocObject()) this.sandbox.keepWork();
+    });
     inject(DestroyRef).onDestroy(() => {
       clearTimeout(this.timer);
       this.forgetNew();

@@ -1,0 +1,18 @@
+/**
+ * Steps for look.mjs and flows: opens an entry of the menu, on every device and from every screen, after `signIn(page)`.
+ * On a tablet the menu stands beside the page, or under the dashboard where the tablet stands upright.
+ */
+export default async function openEntry(page, folder, title) {
+  const option = (text) => page.locator('button').getByText(text, { exact: true }).filter({ visible: true }).first();
+  const shows = (text) => option(text).isVisible();
+  const anyOption = option(title).or(option(folder)).or(option('Explorer')).first();
+  for (let steps = 0; steps < 3 && !(await anyOption.isVisible()); steps++) {
+    await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await anyOption.waitFor({ timeout: 2000 }).catch(() => {});
+  }
+  if (!(await shows(title))) {
+    if (!(await shows(folder))) await option('Explorer').click();
+    await option(folder).click();
+  }
+  await option(title).click();
+}

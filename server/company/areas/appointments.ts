@@ -1,0 +1,27 @@
+import { familyDocuments } from '../../../src/contract/index.ts';
+import { text, type Area } from '../definitions.ts';
+
+export const createArea = (): Area => ({
+  objects: [
+    [
+      {
+        name: familyDocuments.objName,
+        title: 'Family Members',
+        type: 'T',
+        application: 'SFA',
+        // Members are added with an appointment, and have no list of their own.
+        rights: {},
+        forms: [
+          {
+            title: 'Member',
+            scrFlag: 'F',
+            key: ['ref_id'],
+            dispMetadata: '<name>',
+            columns: [text('ref_id', 'Id'), text('name', 'Name')],
+          },
+        ],
+        documents: { refSeries: familyDocuments.refSeries, types: [] },
+      },
+    ],
+  ],
+});

@@ -1,0 +1,300 @@
+import { escapeHtml, formatDate } from '../../src/base/index.ts';
+import type {
+  IntentArgument,
+  IntentDefinition,
+  IntentResponse,
+  RowValues,
+  ValueEntry,
+  ValuesHead,
+} from '../../src/contract/index.ts';
+import { may, savedRow } from './definitions.ts';
+import type { Company, User } from './index.ts';
+import { findMaster, findObject, headOf, recordsOf } from './records.ts';
+import { dayFromToday } from './samples.ts';
+import { saveRows } from './transactions.ts';
+
+interface Question {
+  company: Company;
+  user: User;
+  /** Keys of the intent's values, by field. */
+  values: Record<string, string>;
+  /** Of the request. One that comes again changes what it has made before. */
+  identity: string;
+}
+type Answer = Omit<IntentResponse, 'identity'>;
+
+/** Numbers of the visits that the assistant has entered, by the identity of the request. */
+const made = new WeakMap<Company, Map<string, string>>();
+function visitsMade(company: Company): Map<string, string> {
+  if (!made.has(company)) made.set(company, new Map());
+  return made.get(company)!;
+}
+
+/** An intent with the words that it is known by, and what it answers. */
+interface Skill {
+  intent: IntentDefinition;
+  pattern: RegExp;
+  /** Changes something: the user confirms it in a form. */
+  saves?: boolean;
+  answer?(question: Question): Answer & { isRefused?: true };
+}
+
+const optionsOf = (company: Company, objName: string, name: string): ValueEntry[] => {
+  const columns = findObject(company, objName)?.forms.flatMap((form) => form.columns) ?? [];
+  const options = columns.find((column) => column.name === name)?.options ?? {};
+  return Object.entries(options).map(([id, value]) => ({ id, value }));
+};
+
+/** Values of the arguments, by data model. */
+export const valueModels: Record<string, { head?: ValuesHead; rows(company: Company, user: User): ValueEntry[] }> = {
+  assistant_customers: {
+    rows: (company) =>
+      recordsOf(company, 'customer')
+        .map(headOf)
+        .map(({ cust_code = '', cust_name = '' }) => ({ id: cust_code, value: cust_name })),
+  },
+  assistant_items: {
+    head: { FILTER_EXPR: 'item_group == :item_group' },
+    rows: (company) =>
+      recordsOf(company, 'item')
+        .map(headOf)
+        .map(({ item_code = '', item_descr = '', item_group = '' }) => ({
+          id: item_code,
+          value: item_descr,
+          item_group,
+        })),
+  },
+  assistant_item_groups: { rows: (company) => optionsOf(company, 'item', 'item_group') },
+  assistant_purposes: { rows: (company) => optionsOf(company, 'visit', 'purpose') },
+  assistant_regions: { rows: (company) => optionsOf(company, 'customer', 'region') },
+  assistant_lists: {
+    rows: ({ objects }, user) =>
+      objects
+        .filter((object) => ['T', 'W'].includes(object.type) && object.application === 'SFA' && may(object, user, 'V'))
+        .map(({ name, title }) => ({ id: name, value: title })),
+  },
+};
+
+const argument = (ARG_NAME: string, ARG_DESCR: string, data_model_name: string): IntentArgument => ({
+  ARG_NAME,
+  fieldName: ARG_NAME,
+  ARG_DESCR,
+  data_model_name,
+});
+const customer = argument('cust_code', 'customer', 'assistant_customers');
+const date: IntentArgument = { ARG_NAME: 'event_date', fieldName: 'event_date', ARG_DESCR: 'day', ARG_TYPE: 'date' };
+
+const intent = (
+  VXQ_INTENT_ID: string,
+  INVOC_DESCR: string,
+  INVOC_STRING: string,
+  ...INTENT_ARGS: IntentArgument[]
+): IntentDefinition => ({ VXQ_INTENT_ID, INVOC_DESCR, INVOC_STRING, INTENT_ARGS });
+
+const openOrders = (company: Company, cust_code?: string): RowValues[] =>
+  recordsOf(company, 'sales_order')
+    .map(headOf)
+    .filter((head) => head.order_status === 'O' && (!cust_code || head.cust_code === cust_code));
+
+/** Rows, each by the template, or words for none. */
+const rows = (response: RowValues[], template: string, none: string): Answer =>
+  response.length ? { response, template } : { response: none };
+
+const orderTemplate = '<b>{{order_no}}</b> {{cust_name}}<br>{{total}}, to be delivered on {{delivery_date}}';
+
+export const skills: Skill[] = [
+  {
+    intent: intent('OPEN_ORDERS', 'My open orders', 'Show my open orders'),
+    pattern: /^(?!.*\b(of|for|from|how)\b).*\borders\b/,
+    answer: ({ company }) => rows(openOrders(company), orderTemplate, 'No order is open.'),
+  },
+  {
+    intent: intent(
+      'NEW_VISIT',
+      'New visit',
+      'New visit at :cust_code on :event_date for :purpose',
+      ...[customer, date, argument('purpose', 'purpose', 'assistant_purposes')],
+    ),
+    pattern: /\b(new|plan|add|enter).*visit/,
+    saves: true,
+    answer({ company, user, values, identity }) {
+      const { cust_code = '', event_date = '', purpose = '' } = values;
+      const before = visitsMade(company);
+      const visit_no = before.get(identity) ?? '';
+      const row = savedRow(1, 1, { visit_no, cust_code, event_date, purpose, place: '' }, ['visit_no']);
+      const { tranId, errors } = saveRows(company, user, findObject(company, 'visit')!, [row]);
+      if (!tranId) return { response: errors.map(({ message }) => message).join(' '), isRefused: true };
+      before.set(identity, tranId);
+      const name = findMaster(company, 'customer', cust_code)?.cust_name ?? '';
+      return { response: `Visit <b>${tranId}</b> at ${escapeHtml(name)} is entered for ${event_date}.` };
+    },
+  },
+  {
+    intent: intent('CUSTOMER_ORDERS', 'Open orders of a customer', 'Show the open orders of :cust_code', customer),
+    pattern: /\borders? (of|for|from)\b/,
+    answer: ({ company, values }) =>
+      rows(openOrders(company, values.cust_code), orderTemplate, 'This customer has no open orders.'),
+  },
+  {
+    intent: intent('ORDER_TOTAL', 'How much is ordered', 'How many orders are open?'),
+    pattern: /how (many|much).*order/,
+    answer: ({ company }) => ({
+      response: openOrders(company),
+      template:
+        '<b>{{context.total}} orders are open.</b>' +
+        '<div *ngFor="let row of context.rows">{{row.order_no}}: {{row.total}}</div>',
+      modelName: 'Order figures',
+    }),
+  },
+  {
+    intent: intent('VISITS_ON', 'Visits of a day', 'Show the visits on :event_date', date),
+    pattern: /\b(show|which|what|list).*visits?\b/,
+    answer: ({ company, values }) =>
+      rows(
+        recordsOf(company, 'visit')
+          .map(headOf)
+          .filter(({ event_date }) => event_date === values.event_date),
+        '<b>{{cust_name}}</b><br>{{visit_no}}',
+        'Nobody is visited that day.',
+      ),
+  },
+  {
+    intent: intent(
+      'OPEN_HOME_SCREEN',
+      'Go to a list',
+      'Go to :OBJ_NAME',
+      argument('OBJ_NAME', 'list', 'assistant_lists'),
+    ),
+    pattern: /\b(go to|open the|open)\b/,
+  },
+  {
+    intent: intent('CUSTOMER_CONTACT', 'Reach a customer', 'How do I reach :cust_code?', customer),
+    pattern: /\b(reach|call|phone|e-?mail|contact)\b/,
+    answer: ({ company, values }) =>
+      rows(
+        [findMaster(company, 'customer', values.cust_code) ?? {}],
+        '<b>{{cust_name}}</b>, {{city}}<br><a href="tel:{{phone}}">{{phone}}</a><br><a href="mailto:{{email}}">{{email}}</a>',
+        '',
+      ),
+  },
+  {
+    intent: intent(
+      'CUSTOMERS_IN',
+      'Customers of a region',
+      'Show the customers in the :region',
+      argument('region', 'region', 'assistant_regions'),
+    ),
+    pattern: /\bcustomers? (in|of)\b/,
+    answer: ({ company, values }) =>
+      rows(
+        recordsOf(company, 'customer')
+          .map(headOf)
+          .filter(({ region }) => region === values.region),
+        '<b>{{cust_name}}</b>, {{city}}',
+        'There are no customers.',
+      ),
+  },
+  {
+    intent: intent(
+      'ITEM_PRICE',
+      'Price of an item',
+      'Of our :item_group, what does :item_code cost?',
+      argument('item_group', 'goods', 'assistant_item_groups'),
+      argument('item_code', 'item', 'assistant_items'),
+    ),
+    pattern: /\b(price|cost|costs)\b/,
+    answer({ company, values }) {
+      const { item_descr = '', rate = '' } = findMaster(company, 'item', values.item_code) ?? {};
+      return { response: `${item_descr} costs <b>${rate}</b>.`, modelName: 'Price list' };
+    },
+  },
+];
+
+const smallTalk: [pattern: RegExp, response: string][] = [
+  [/^(hello|hi|good (morning|afternoon|evening))\b/, 'Hello! What do you need?'],
+  [/\bthank/, 'You are welcome.'],
+];
+
+const days: [pattern: RegExp, away: number][] = [
+  [/\btoday\b/, 0],
+  [/\btomorrow\b/, 1],
+  [/\byesterday\b/, -1],
+];
+
+/** The value of an argument that a sentence names: by its whole name, else by a first word that only one has. */
+function findValue(text: string, wanted: IntentArgument, company: Company, user: User): ValueEntry | undefined {
+  if (wanted.ARG_TYPE === 'date') {
+    const away = days.find(([pattern]) => pattern.test(text))?.[1];
+    const day = away === undefined ? /\b\d\d\/\d\d\/\d{4}\b/.exec(text)?.[0] : dayFromToday(away);
+    return day ? { id: day, value: day } : undefined;
+  }
+  const entries = valueModels[wanted.data_model_name!]!.rows(company, user);
+  const named = entries.filter(({ value }) => text.includes(value.toLowerCase()));
+  if (named.length) return named.sort((one, other) => other.value.length - one.value.length)[0];
+  const words = new Set(text.split(/[^\p{L}\d]+/u));
+  // "visits" for the object "visit"
+  const exact = entries.find(({ id }) => words.has(id) || words.has(`${id}s`));
+  if (exact) return exact;
+  const alike = entries.filter(({ value }) =>
+    value
+      .toLowerCase()
+      .split(/[^\p{L}\d]+/u)
+      .some((word) => word.length > 3 && words.has(word)),
+  );
+  return alike.length === 1 ? alike[0] : undefined;
+}
+
+/** Answers a sentence: by what it asks for, by a question for what is missing, or by what it may have meant. */
+export function understand(sentence: string, company: Company, user: User): Answer {
+  const text = sentence.toLowerCase();
+  const talk = smallTalk.find(([pattern]) => pattern.test(text));
+  if (talk) return { response: talk[1] };
+  const skill = skills.find(({ pattern }) => pattern.test(text));
+  if (!skill) {
+    const { INTENT_ARGS, ...goTo } = skills.find(({ intent: one }) => one.VXQ_INTENT_ID === 'OPEN_HOME_SCREEN')!.intent;
+    const list = findValue(text, INTENT_ARGS[0]!, company, user);
+    const words = text.split(/[^a-z]+/).filter((word) => word.length > 3);
+    const alike = skills
+      .map((one) => one.intent)
+      .filter(({ INVOC_STRING }) => words.some((word) => INVOC_STRING.toLowerCase().includes(word.replace(/s$/, ''))));
+    const near = list
+      ? [{ ...goTo, INTENT_ARGS, INVOC_DESCR: `Go to ${list.value}`, VALUES: { OBJ_NAME: list } }, ...alike]
+      : alike;
+    return {
+      response: list ? `What do you need of ${escapeHtml(list.value)}?` : 'I have not understood that.',
+      didYouMean: near.length ? near : skills.slice(0, 4).map((one) => one.intent),
+    };
+  }
+  const found = skill.intent.INTENT_ARGS.flatMap((one) => {
+    const value = findValue(text, one, company, user);
+    return value ? [[one.ARG_NAME, value] as const] : [];
+  });
+  const VALUES = Object.fromEntries(found);
+  const isComplete = found.length === skill.intent.INTENT_ARGS.length;
+  if (!skill.answer || skill.saves || !isComplete)
+    return {
+      response: isComplete ? '' : 'Please fill in what is missing.',
+      intent: { ...skill.intent, VALUES },
+    };
+  const values = Object.fromEntries(found.map(([name, { id }]) => [name, id]));
+  return skill.answer({ company, user, values, identity: '' });
+}
+
+/** Carries out an intent with its values. What is refused comes back with them, to be mended. */
+export function carryOut({ intent: asked, answer }: Skill, question: Question): Answer {
+  const { isRefused, ...answered } = answer!(question);
+  if (!isRefused) return answered;
+  const { company, user, values } = question;
+  const known = asked.INTENT_ARGS.map((one) => {
+    const id = values[one.ARG_NAME] ?? '';
+    const entries = one.data_model_name ? valueModels[one.data_model_name]!.rows(company, user) : [];
+    return [one.ARG_NAME, entries.find((entry) => entry.id === id) ?? { id, value: id }] as const;
+  });
+  return { ...answered, intent: { ...asked, VALUES: Object.fromEntries(known) } };
+}
+
+export const greet = ({ name }: User): Answer => {
+  const hour = Number(formatDate(new Date(), 'HH'));
+  const time = hour < 12 ? 'morning' : hour < 18 ? 'afternoon' : 'evening';
+  return { response: `Good ${time}, ${name.split(' ')[0]}. What can I do for you?` };
+};

@@ -1,0 +1,172 @@
+import {
+  appointmentsPath,
+  doctorPaths,
+  type AppointmentAnswer,
+  type Booking,
+  type Doctor,
+  type DoctorDetails,
+  type FamilyForm,
+  type FamilyMember,
+  type StateEntry,
+  type VisitHours,
+} from '../../src/contract/index.ts';
+import type { Company, User } from '../company/index.ts';
+import { answerOnce } from '../once.ts';
+import type { Call, Conversation, Reply, Session } from '../suite.ts';
+
+const specialities = { GP: 'General medicine', PED: 'Children', EYE: 'Eyes', SKIN: 'Skin' };
+const localities = { L1: 'Port Ellery', L2: 'Norwick', L3: 'Highbridge', L4: 'Eastmoor' };
+
+interface Practice {
+  doctors: Doctor[];
+  bookings: Booking[];
+  /** By the patient's user code. */
+  families: Map<string, FamilyMember[]>;
+  /** What users have entered about themselves as doctors. */
+  details: Map<string, DoctorDetails>;
+}
+const kept = new WeakMap<Company, Practice>();
+
+function createDoctors(): Doctor[] {
+  const doctor = (code: string, name: string, speciality: keyof typeof specialities, ...visits: string[]): Doctor => ({
+    SC_CODE: code,
+    SC_NAME: `Dr ${name}`,
+    SPL_CODE: speciality,
+    SPECIALITY: specialities[speciality],
+    EMAIL_ID: `${name.toLowerCase().replace(' ', '.')}@example.com`,
+    IMAGE: `/tarvex/CustomMenuImageServlet?fldValue=${encodeURIComponent(name)}&objName=doctor`,
+    VISITS: visits.flatMap((visit, index) => {
+      const [days = '', FROM_TIME = '', TO_TIME = '', locality = 'L1'] = visit.split('|');
+      const place = localities[locality as keyof typeof localities];
+      return [...days].map((day): VisitHours => ({
+        ...{ VISIT_REF_NO: `${code}-${index + 1}${day}`, DAY: Number(day), FROM_TIME, TO_TIME },
+        ...{ LOCALITY_CODE: locality, PLACE: `${place} Health Centre` },
+      }));
+    }),
+  });
+  return [
+    doctor('D101', 'Ines Moreau', 'GP', '23456|9:00 AM|12:30 PM|L1', '35|4:00 PM|7:30 PM|L2'),
+    doctor('D102', 'Kofi Mensah', 'PED', '246|8:30 AM|1:00 PM|L2'),
+    doctor('D103', 'Greta Lund', 'EYE', '37|10:00 AM|3:00 PM|L3'),
+    doctor('D104', 'Arun Pillai', 'GP', '1234567|6:00 PM|9:30 PM|L4'),
+    doctor('D105', 'Rosa Vidal', 'SKIN'),
+  ];
+}
+
+function practiceOf(company: Company): Practice {
+  let practice = kept.get(company);
+  if (!practice)
+    kept.set(company, (practice = { doctors: createDoctors(), bookings: [], families: new Map(), details: new Map() }));
+  return practice;
+}
+
+/** Appointments that were booked. */
+export const bookingsOf = (company: Company): readonly Booking[] => practiceOf(company).bookings;
+
+const familyOf = (company: Company, { code }: User): FamilyMember[] => {
+  const { families } = practiceOf(company);
+  if (!families.has(code)) families.set(code, [{ PATIENT_REF_NO: '1', REL_NAME: 'Daughter: Lina' }]);
+  return families.get(code)!;
+};
+
+const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
+const say = (answer: AppointmentAnswer): Reply => json(answer);
+const firstOf = (reply: Reply) => JSON.parse((reply as { body: string }).body) as AppointmentAnswer;
+
+function book(call: Call & { session: Session }): Reply {
+  const booking = JSON.parse(call.body) as Booking;
+  const { doctors, bookings } = practiceOf(call.suite.company);
+  const visits = doctors.find(({ SC_CODE }) => SC_CODE === booking.SC_CODE)?.VISITS ?? [];
+  if (!visits.some(({ VISIT_REF_NO }) => VISIT_REF_NO === booking.VISIT_REF_NO))
+    return say({ result: 'failure', description: 'The doctor has changed these visiting hours. Please choose again.' });
+  return answerOnce(call, (before) => {
+    // The same booking with other contents replaces the first one.
+    if (before) bookings.pop();
+    bookings.push(booking);
+    const description = `Your appointment with ${booking.SC_NAME} on ${booking.APPOINT_DATE} is booked.`;
+    return say({ result: 'success', description });
+  });
+}
+
+function addMember(call: Call & { session: Session }): Reply {
+  const { NAME, RELATION } = JSON.parse(call.body) as FamilyForm;
+  const family = familyOf(call.suite.company, call.session.user);
+  return answerOnce(call, (before) => {
+    const PATIENT_REF_NO = (before && firstOf(before).PATIENT_REF_NO) || String(family.length + 1);
+    const member = { PATIENT_REF_NO, REL_NAME: `${RELATION}: ${NAME}` };
+    const old = family.find((one) => one.PATIENT_REF_NO === PATIENT_REF_NO);
+    if (old) Object.assign(old, member);
+    else family.push(member);
+    return say({ result: 'success', PATIENT_REF_NO });
+  });
+}
+
+const detailsOf = (company: Company, { code, name, email, mobile }: User): DoctorDetails =>
+  practiceOf(company).details.get(code) ?? { contact: { SC_NAME: name, EMAIL_ID: email, MOBILE_NO: mobile } };
+
+/** A user who has entered visiting hours can be found as a doctor. */
+function saveDetails({ suite: { company }, session: { user }, body }: Call & { session: Session }): Reply {
+  const details = { ...detailsOf(company, user), ...(JSON.parse(body) as Partial<DoctorDetails>) };
+  const practice = practiceOf(company);
+  practice.details.set(user.code, details);
+  const { contact, visits } = details;
+  const hours = visits?.visitDays.map((DAY): VisitHours => ({
+    ...{ VISIT_REF_NO: `${user.code}-${DAY}`, DAY, FROM_TIME: visits.fromTime, TO_TIME: visits.toTime },
+    LOCALITY_CODE: Object.entries(localities).find(([, name]) => name === visits.city)?.[0] ?? '',
+    PLACE: visits.visitPlace.replace(',', ', '),
+  }));
+  const doctor: Doctor = {
+    ...{ SC_CODE: user.code, SC_NAME: contact.SC_NAME, EMAIL_ID: contact.EMAIL_ID },
+    ...{ SPL_CODE: 'GP', SPECIALITY: specialities.GP, VISITS: hours ?? [] },
+  };
+  practice.doctors = [...practice.doctors.filter(({ SC_CODE }) => SC_CODE !== user.code), ...(hours ? [doctor] : [])];
+  return say({ result: 'success', description: 'Your details are saved.' });
+}
+
+const states: StateEntry[] = [
+  { default_state: 'Coast', default_city: 'Port Ellery', default_state_code: 'CO' },
+  {
+    state: [
+      { state: { label: 'Coast' }, city: ['Port Ellery', 'Salt Quay'] },
+      { state: { label: 'Uplands' }, city: ['Norwick', 'Highbridge', 'Eastmoor'] },
+    ],
+  },
+];
+const localityRows = Object.entries(localities).map(([LOCALITY_CODE, DESCR]) => ({ LOCALITY_CODE, DESCR }));
+
+const below = (path: string, answer: Conversation['answer']): Conversation => ({
+  path: `${appointmentsPath}/${path}`,
+  answer,
+});
+const at = (path: string, answer: Conversation['answer']): Conversation => ({
+  path: path.replace('/tarvex/', ''),
+  answer,
+});
+
+export const conversations: Conversation[] = [
+  below('specialities', () => json(Object.entries(specialities).map(([SPL_CODE, DESCR]) => ({ SPL_CODE, DESCR })))),
+  below('localities', () => json(localityRows)),
+  below('doctors', ({ suite: { company }, get }) => {
+    const [locality, speciality] = [get('locality'), get('speciality')];
+    const found = practiceOf(company).doctors.filter(
+      ({ SPL_CODE, VISITS }) =>
+        (!speciality || SPL_CODE === speciality) &&
+        (!locality || VISITS.some(({ LOCALITY_CODE }) => LOCALITY_CODE === locality)),
+    );
+    return json(found);
+  }),
+  below('patient', ({ suite: { company }, session: { user } }) =>
+    json([
+      {
+        ...{ PATIENT_CODE: `P-${user.code}`, PATIENT_NAME: user.name, EMAIL_ID: user.email },
+        PATIENT_FAMILY: familyOf(company, user),
+      },
+    ]),
+  ),
+  below('family', addMember),
+  below('book', book),
+  at(doctorPaths.localities, () => json(localityRows)),
+  at(doctorPaths.states, () => json(states)),
+  at(doctorPaths.details, ({ suite: { company }, session: { user } }) => json(detailsOf(company, user))),
+  at(doctorPaths.submit, saveDetails),
+];

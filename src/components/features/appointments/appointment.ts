@@ -1,0 +1,200 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+  type WritableSignal,
+} from '@angular/core';
+import { mdiAccount, mdiChevronDown } from '@mdi/js';
+import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import type {
+  DoctorAppointment,
+  ChosenVisit,
+  Doctor,
+  FamilyMember,
+  Locality,
+  Patient,
+  PluginConfig,
+  Speciality,
+} from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { openOverlay } from '../../core/open-overlay.ts';
+import { page } from '../../core/page.ts';
+import { PictureComponent } from '../../core/picture.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { AlertDialogService } from '../../kit/alert-dialog.ts';
+import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { AppointmentTimeComponent } from './appointment-time.ts';
+import { alertMessage, DoctorService } from './doctor-service.ts';
+import { PatientFamilyComponent } from './patient-family.ts';
+import { to24Hours } from './times.ts';
+
+const self: FamilyMember = { REL_NAME: 'Self', PATIENT_REF_NO: '0' };
+
+/** Leads a patient from the search for a doctor to a booked appointment. */
+@Component({
+  selector: 'doctor-appointment',
+  imports: [AppointmentTimeComponent, IconComponent, MessageComponent, PictureComponent, QVAutosuggestComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './appointment.html',
+  styleUrl: './appointment.css',
+})
+export class DoctorAppointmentComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly speciality_list = signal<Speciality[]>([]);
+  protected readonly country_lis = signal<Locality[]>([]);
+  /** Codes of what the doctors are narrowed by; empty for all. */
+  protected readonly speciality = signal('');
+  protected readonly locality = signal('');
+  protected readonly doctor_lis = signal<Doctor[]>([]);
+  protected readonly noDataFound = signal(false);
+  protected readonly isLoading = signal(false);
+  /** What could not be had, and how it is asked for again. */
+  protected readonly fault = signal<{ words: string; retry: () => void } | null>(null);
+
+  /** The doctor whose visiting hours are open. */
+  protected readonly selectedDoc = signal<Doctor | null>(null);
+  protected readonly appointmentjSon = signal<DoctorAppointment | null>(null);
+  protected readonly isDocVisitHrsSelected = computed(() => this.appointmentjSon() !== null);
+  private readonly patient = signal<Patient | null>(null);
+  protected readonly patientFamilyInfo = computed(() => [...(this.patient()?.PATIENT_FAMILY ?? []), self]);
+  /** Number of the person whom the appointment is for. */
+  protected readonly chosenPerson = signal(self.PATIENT_REF_NO);
+  protected readonly isBooking = signal(false);
+  protected readonly refusal = signal('');
+
+  protected readonly icons = { person: mdiAccount, more: mdiChevronDown };
+  protected readonly to24Hours = to24Hours;
+  private readonly service = inject(DoctorService);
+  private readonly dialogs = inject(AlertDialogService);
+  /** Names the booking. It stays until the server has accepted that. */
+  private reference = String(getRandomNumber());
+  /** Only the answer to the last search counts. */
+  private searches = 0;
+
+  ngOnInit(): void {
+    void this.start();
+  }
+  isUnsaved = (): boolean => this.isDocVisitHrsSelected();
+
+  private async start(): Promise<void> {
+    await Promise.all([this.specialityList(), this.localityList(), this.patientInfoFn(), this.doctorList()]);
+  }
+
+  /** Asks for something that the screen needs. */
+  private async load<Value>(ask: () => Promise<Value>, take: WritableSignal<Value>): Promise<void> {
+    try {
+      const value = await ask();
+      if (!Array.isArray(value) || value.length) take.set(value);
+    } catch (error) {
+      this.fault.set({ words: messageOf(error), retry: () => this.retry() });
+    }
+  }
+  private retry(): void {
+    this.fault.set(null);
+    void this.start();
+  }
+  protected specialityList(): Promise<void> {
+    return this.load(() => this.service.getSpecialityList(), this.speciality_list);
+  }
+  protected localityList(): Promise<void> {
+    return this.load(() => this.service.getlocalityList(), this.country_lis);
+  }
+  protected patientInfoFn(): Promise<void> {
+    return this.load(async () => (await this.service.getPatientInfo())[0] ?? null, this.patient);
+  }
+
+  protected async doctorList(): Promise<void> {
+    const search = ++this.searches;
+    this.isLoading.set(true);
+    this.noDataFound.set(false);
+    try {
+      const doctors = await this.service.getDoctorList(this.locality(), this.speciality());
+      if (search !== this.searches) return;
+      this.closeDoctor();
+      this.doctor_lis.set(doctors);
+      this.noDataFound.set(!doctors.length);
+    } catch (error) {
+      if (search !== this.searches) return;
+      this.fault.set({ words: messageOf(error), retry: () => this.retry() });
+    }
+    this.isLoading.set(false);
+  }
+
+  protected narrow(by: WritableSignal<string>, code: string): void {
+    if (by() === code) return;
+    by.set(code);
+    void this.doctorList();
+  }
+
+  protected open(doctor: Doctor): void {
+    const isOpen = this.selectedDoc() === doctor;
+    this.closeDoctor();
+    if (!isOpen) this.selectedDoc.set(doctor);
+  }
+  private closeDoctor(): void {
+    this.selectedDoc.set(null);
+    this.hidePatientBtn();
+  }
+
+  /** Takes the visit that was chosen, as JSON. */
+  protected getDoctorVistHrJson(text: string): void {
+    const { SC_CODE, SC_NAME, DATE, SPL_CODE, SPECIALITY, EMAIL_ID, STRG_VISIT_INFO } = JSON.parse(text) as ChosenVisit;
+    const doctor = { SC_CODE, SC_NAME, SPL_CODE, SPECIALITY, DOC_EMAIL_ID: EMAIL_ID };
+    this.refusal.set('');
+    this.appointmentjSon.set({ ...doctor, APPOINT_DATE: DATE, ...STRG_VISIT_INFO });
+  }
+  protected hidePatientBtn(): void {
+    this.appointmentjSon.set(null);
+    this.refusal.set('');
+  }
+  protected onCancel(): void {
+    this.closeDoctor();
+  }
+
+  protected createPatientOverlay(): void {
+    const { SC_NAME, APPOINT_DATE } = this.appointmentjSon()!;
+    let isChanged = false;
+    const overlay = openOverlay<FamilyMember>(PatientFamilyComponent, {
+      title: 'Add Family Member',
+      size: 'page',
+      inputs: { doctorAppoitmentStatus: `For the appointment with ${SC_NAME} on ${APPOINT_DATE}` },
+      outputs: { patientStatus: (member: FamilyMember) => overlay.close(member) },
+      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isChanged }),
+    });
+    overlay.element.querySelector('.qv-overlay-title')!.id = 'patient-header-name';
+    overlay.element.addEventListener('input', () => (isChanged = true));
+    void overlay.closed.then((member) => member && this.patientStatus(member));
+  }
+  /** A new member of the family is whom the appointment is for. */
+  private patientStatus(member: FamilyMember): void {
+    this.patient.update((patient) => patient && { ...patient, PATIENT_FAMILY: [...patient.PATIENT_FAMILY, member] });
+    this.chosenPerson.set(member.PATIENT_REF_NO);
+  }
+
+  protected async book(): Promise<void> {
+    const [appointment, patient] = [this.appointmentjSon(), this.patient()];
+    if (!appointment || this.isBooking()) return;
+    this.refusal.set('');
+    if (!patient) return this.refusal.set('Your details have not arrived yet. Please try again in a moment.');
+    this.isBooking.set(true);
+    try {
+      const { PATIENT_CODE, PATIENT_NAME, EMAIL_ID } = patient;
+      const person = { PATIENT_CODE, PATIENT_NAME, EMAIL_ID, PATIENT_REF_NO: this.chosenPerson() };
+      const answer = await this.service.book({ ...appointment, ...person }, this.reference);
+      this.reference = String(getRandomNumber());
+      this.closeDoctor();
+      this.dialogs.alert('Appointment', alertMessage(answer) || 'Your appointment is booked.');
+    } catch (error) {
+      this.refusal.set(messageOf(error));
+    }
+    this.isBooking.set(false);
+  }
+}

@@ -1,0 +1,112 @@
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { page } from '../../core/page.ts';
+import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
+import type { FormField } from '../../kit/forms/form-field.ts';
+import { DoctorService } from './doctor-service.ts';
+
+const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+/** Ties documents to a record that the server doesn't have yet. */
+const makeUniqueId = (length: number): string =>
+  [...crypto.getRandomValues(new Uint8Array(length))].map((number) => letters[number % letters.length]).join('');
+
+const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
+
+/** The form of a new member of the patient's family, with documents. */
+@Component({
+  selector: 'patient-family',
+  imports: [DynamicFormBuilderComponent, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      max-width: 640px;
+      margin: 0 auto;
+      padding: var(--space-4) var(--space-3);
+    }
+    p {
+      margin: 0 0 var(--space-3);
+      color: var(--ink-soft);
+    }
+    h3 {
+      font-size: var(--text-m);
+    }
+  `,
+  template: `
+    @if (doctorAppoitmentStatus()) {
+      <p>{{ doctorAppoitmentStatus() }}</p>
+    }
+    <dynamic-form-builder
+      buttonLabel="Add"
+      [fields]="getFields"
+      [errorFlag]="errorFlag()"
+      (onSubmit)="onSubmit($any($event))"
+    />
+    <qv-message [loading]="isSaving()" [failure]="failure()" />
+    <h3 [hidden]="!hasDocuments()">Documents</h3>
+    <div #documents id="attachment"></div>
+  `,
+})
+export class PatientFamilyComponent {
+  /** For which appointment the member is added. */
+  readonly doctorAppoitmentStatus = input('');
+  /** The new member, once the server has it. */
+  readonly patientStatus = output<FamilyMember>();
+
+  protected readonly getFields: FormField[] = [
+    { name: 'NAME', type: 'text', label: 'Name' },
+    {
+      name: 'RELATION',
+      type: 'dropdown',
+      label: 'Relation',
+      options: optionsOf('Daughter', 'Son', 'Spouse', 'Parent', 'Other'),
+    },
+    { name: 'GENDER', type: 'dropdown', label: 'Gender', options: optionsOf('Female', 'Male', 'Other') },
+    { name: 'BIRTH_DATE', type: 'date', label: 'Date of birth' },
+  ];
+  /** What was entered stays until the server has accepted it. */
+  protected readonly errorFlag = signal(false);
+  protected readonly isSaving = signal(false);
+  protected readonly failure = signal('');
+  protected readonly hasDocuments = signal(false);
+  private readonly documents = viewChild.required<ElementRef<HTMLElement>>('documents');
+  private readonly service = inject(DoctorService);
+  private readonly refId = makeUniqueId(10);
+  private readonly reference = String(getRandomNumber());
+
+  constructor() {
+    afterNextRender(() => {
+      const { objName, refSeries } = familyDocuments;
+      const documents = page.addAttachment(objName, refSeries, this.refId);
+      if (documents) this.documents().nativeElement.append(documents);
+      this.hasDocuments.set(Boolean(documents));
+    });
+  }
+
+  protected async onSubmit(entered: Omit<FamilyForm, 'REF_ID'>): Promise<void> {
+    if (this.isSaving()) return;
+    this.isSaving.set(true);
+    this.failure.set('');
+    this.errorFlag.set(true);
+    try {
+      const { PATIENT_REF_NO } = await this.service.addFamilyMember({ ...entered, REF_ID: this.refId }, this.reference);
+      if (!PATIENT_REF_NO) throw new Error('The answer of the server cannot be read. Please try again.');
+      this.patientStatus.emit({ PATIENT_REF_NO, REL_NAME: `${entered.RELATION}: ${entered.NAME}` });
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+    this.isSaving.set(false);
+  }
+}

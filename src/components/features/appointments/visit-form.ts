@@ -1,0 +1,232 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
+import { messageOf, writeLog } from '../../../base/index.ts';
+import {
+  createPlace,
+  writePlain,
+  type DoctorContact,
+  type Place,
+  type PlaceTimeEntity,
+  type PluginConfig,
+  type State,
+} from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { AlertDialogService } from '../../kit/alert-dialog.ts';
+import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
+import type { FormField } from '../../kit/forms/form-field.ts';
+import { QVMapComponent, QVMarkerComponent } from '../../kit/map.ts';
+import { QVTimePickerComponent, type TimeSelection } from '../../kit/time-picker.ts';
+import { PlaceSearchComponent } from '../places/place-search.ts';
+import { DoctorFormService } from './doctor-form-service.ts';
+import { to24Hours, weekDays } from './times.ts';
+import { visitPlaceOf } from './visit-place.ts';
+
+/** Today at a time of day. */
+function todayAt(time: string): Date {
+  const [hours = 0, minutes = 0] = time.split(':').map(Number);
+  const date = new Date();
+  date.setHours(hours, minutes, 0, 0);
+  return date;
+}
+
+/** The form in which a doctor enters on which days, where and when he receives patients, and how they reach him. */
+@Component({
+  selector: 'doctor-visit-form',
+  imports: [
+    DynamicFormBuilderComponent,
+    MessageComponent,
+    PlaceSearchComponent,
+    QVAutosuggestComponent,
+    QVMapComponent,
+    QVMarkerComponent,
+    QVTimePickerComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './visit-form.html',
+  styleUrl: './visit-form.css',
+})
+export class DoctorVisitFormComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly availableDays = weekDays;
+  /** Ids of the chosen days. */
+  protected readonly visitDays = signal<number[]>([]);
+  protected readonly state = signal<State[]>([]);
+  protected readonly stateValue = signal('');
+  protected readonly cityValue = signal('');
+  protected readonly states = computed(() => this.state().map(({ state: { label } }) => ({ label })));
+  protected readonly city = computed(() => {
+    const cities = this.state().findLast(({ state }) => state.label === this.stateValue())?.city ?? [];
+    return cities.map((label) => ({ label }));
+  });
+
+  /** "HH:MM" on the 24-hour clock. */
+  protected readonly fromTime = signal('');
+  protected readonly toTime = signal('');
+  protected readonly isStartEndTimeSame = computed(() => Boolean(this.fromTime()) && this.fromTime() === this.toTime());
+  protected readonly isVisitTimeValid = computed(() => Boolean(this.fromTime()) && this.fromTime() < this.toTime());
+
+  protected readonly visitPlace = signal('');
+  protected readonly currentVisitLocation = signal('');
+  protected readonly pte = signal<PlaceTimeEntity>(createPlace());
+  protected readonly marker = computed(() => {
+    const [lat = 0, lng = 0] = this.pte().geoPos.split(',').map(Number);
+    return lat || lng ? { lat, lng } : null;
+  });
+
+  protected readonly isLoading = signal(true);
+  /** Why the form could not be had. */
+  protected readonly failure = signal('');
+  protected readonly refusal = signal('');
+  protected readonly isSaving = signal(false);
+  private readonly isChanged = signal(false);
+
+  protected readonly getFields = signal<FormField[]>([]);
+  protected readonly errorFlag = signal(false);
+  protected readonly contactRefusal = signal('');
+
+  private readonly service = inject(DoctorFormService);
+  private readonly dialogs = inject(AlertDialogService);
+
+  ngOnInit(): void {
+    void this.initializeField();
+  }
+  isUnsaved = (): boolean => this.isChanged();
+
+  protected async initializeField(): Promise<void> {
+    this.isLoading.set(true);
+    this.failure.set('');
+    this.pte.set(createPlace());
+    try {
+      const [{ contact, visits }] = await Promise.all([this.service.getDoctorDetails(), this.takeStates()]);
+      this.showContact(contact);
+      if (visits) {
+        this.visitDays.set(visits.visitDays);
+        this.stateValue.set(visits.state);
+        this.cityValue.set(visits.city);
+        this.fromTime.set(to24Hours(visits.fromTime));
+        this.toTime.set(to24Hours(visits.toTime));
+        this.visitPlace.set(visits.visitPlace);
+        this.currentVisitLocation.set(visits.visitPlaceAddress);
+        this.pte.set({ ...createPlace(), ...visits.pte });
+      }
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  /** States with their cities, and those that are chosen from the start. A later entry of the answer counts first. */
+  private async takeStates(): Promise<void> {
+    try {
+      for (const entry of await this.service.getStateList()) {
+        if (entry.state?.length) this.state.set(entry.state);
+        if (entry.default_state) this.stateValue.set(entry.default_state);
+        if (entry.default_city) this.cityValue.set(entry.default_city);
+      }
+    } catch (error) {
+      writeLog(`error while getStateList ${messageOf(error)}`);
+      throw error;
+    }
+  }
+
+  protected toggleDay(id: number): void {
+    this.isChanged.set(true);
+    this.visitDays.update((days) =>
+      days.includes(id) ? days.filter((day) => day !== id) : [...days, id].toSorted((one, other) => one - other),
+    );
+  }
+
+  protected synchCityData(state: string): void {
+    if (state === this.stateValue()) return;
+    this.isChanged.set(true);
+    this.stateValue.set(state);
+    this.cityValue.set('');
+  }
+  protected chooseCity(city: string): void {
+    this.isChanged.set(true);
+    this.cityValue.set(city);
+  }
+
+  protected getCurrentVisitLocation(place: Place): void {
+    this.isChanged.set(true);
+    this.currentVisitLocation.set(place.address);
+    this.visitPlace.set(visitPlaceOf(place));
+    this.pte.update((pte) => ({ ...pte, geoPos: writePlain(place), descr: this.visitPlace() }));
+  }
+  protected move(marker: QVMarkerComponent): void {
+    this.isChanged.set(true);
+    this.pte.update((pte) => ({ ...pte, geoPos: writePlain(marker.position()) }));
+  }
+
+  protected Converttimeformat({ hhTime, mmTime }: TimeSelection, which: 'frdate' | 'todate'): void {
+    this.isChanged.set(true);
+    (which === 'frdate' ? this.fromTime : this.toTime).set(`${hhTime}:${mmTime}`);
+  }
+
+  private findFault(): string {
+    if (!this.visitDays().length) return 'Please choose the days on which you receive patients.';
+    if (!this.stateValue() || !this.cityValue()) return 'Please choose your state and city.';
+    if (!this.marker()) return 'Please find the place where you receive patients.';
+    if (!this.fromTime() || !this.toTime()) return 'Please enter from when to when you receive patients.';
+    if (this.isStartEndTimeSame()) return 'The visiting hours begin and end at the same time.';
+    return this.isVisitTimeValid() ? '' : 'The visiting hours end before they begin.';
+  }
+
+  protected async save(): Promise<void> {
+    if (this.isSaving()) return;
+    this.refusal.set(this.findFault());
+    if (this.refusal()) return;
+    const [fromTime, toTime] = [this.fromTime(), this.toTime()];
+    const visits = {
+      visitDays: this.visitDays(),
+      state: this.stateValue(),
+      city: this.cityValue(),
+      visitPlace: this.visitPlace(),
+      visitPlaceAddress: this.currentVisitLocation(),
+      ...{ fromTime, toTime },
+      pte: { ...this.pte(), fromTime: todayAt(fromTime), toTime: todayAt(toTime) },
+    };
+    this.isSaving.set(true);
+    try {
+      const words = await this.service.saveDoctorDetails({ visits });
+      this.isChanged.set(false);
+      this.dialogs.alert('Visiting Hours', words || 'Your visiting hours are saved.');
+    } catch (error) {
+      this.refusal.set(messageOf(error));
+    }
+    this.isSaving.set(false);
+  }
+
+  private showContact({ SC_NAME, EMAIL_ID, MOBILE_NO }: DoctorContact): void {
+    this.getFields.set([
+      { name: 'SC_NAME', type: 'text', label: 'Name', value: SC_NAME },
+      { name: 'EMAIL_ID', type: 'email', label: 'E-mail', value: EMAIL_ID },
+      { name: 'MOBILE_NO', type: 'tel', label: 'Mobile number', value: MOBILE_NO },
+    ]);
+  }
+  /** Updates how patients reach the doctor. */
+  protected async onSubmit(contact: DoctorContact): Promise<void> {
+    this.contactRefusal.set('');
+    this.errorFlag.set(true);
+    try {
+      const words = await this.service.saveDoctorDetails({ contact });
+      this.showContact(contact);
+      this.errorFlag.set(false);
+      this.dialogs.alert('Your Details', words || 'Your details are saved.');
+    } catch (error) {
+      this.contactRefusal.set(messageOf(error));
+    }
+  }
+}

@@ -1,0 +1,143 @@
+import {
+  ApplicationRef,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  type OnInit,
+} from '@angular/core';
+import { VeltoGlobal } from '../../../base/index.ts';
+import type { PluginConfig } from '../../../contract/index.ts';
+import { isBrowserPage } from '../../core/page.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { VXQIntentService } from './intent-service.ts';
+import { InteractionComponent } from './interaction.ts';
+import { MessagesComponent } from './messages.ts';
+
+/** The frame of an assistant: a header, the conversation, and below it the place to type. */
+@Component({
+  selector: 'vxq-container',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: flex;
+      position: relative;
+      flex-direction: column;
+      height: 100%;
+      background: var(--ground);
+    }
+  `,
+  template:
+    '<ng-content select="vxq-header" /><ng-content select="vxq-content" /><ng-content select="vxq-interaction" />',
+})
+export class ContainerComponent {}
+
+@Component({
+  selector: 'vxq-header',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: flex;
+      flex: none;
+      align-items: center;
+      min-height: 48px;
+      padding: 0 48px 0 var(--space-3);
+      color: #fff;
+      background: var(--mat-sys-primary);
+      font-size: var(--text-bar);
+      font-weight: 700;
+    }
+    :host(.showHeader_false) {
+      display: none;
+    }
+  `,
+  template: '<ng-content />',
+})
+export class HeaderComponent {}
+
+@Component({
+  selector: 'vxq-content',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      flex: 1 1 auto;
+      height: 0;
+      min-height: 0;
+    }
+  `,
+  template: '<ng-content />',
+})
+export class ContentComponent {}
+
+/** The assistant. The user asks in words, typed or spoken, and gets answers, lists and forms. */
+@Component({
+  selector: 'vxq-assistant',
+  imports: [ContainerComponent, ContentComponent, HeaderComponent, InteractionComponent, MessagesComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      height: 100%;
+    }
+  `,
+  template: `
+    <vxq-container class="vxq-assistant" [id]="assitantID()" [style.top.px]="0">
+      @if (showHeader()) {
+        <vxq-header id="vxq_showHeader">{{ headerLableVal }}</vxq-header>
+      }
+      <vxq-content><vxq-messages [targetId]="targetId()" /></vxq-content>
+      <vxq-interaction id="intent-input-container" [assistantID]="assitantID()" [targetId]="targetId()" />
+    </vxq-container>
+  `,
+})
+export class VXQAssistantComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  private readonly service = inject(VXQIntentService);
+  private readonly application = inject(ApplicationRef);
+  private readonly parameters = computed(() => compDataOf(this.pluginMetadata()));
+  protected readonly assitantID = computed(() => String(this.parameters().assistantID ?? 'bi-assistant'));
+  protected readonly targetId = computed(() => String(this.pluginMetadata().get('target-id') ?? this.assitantID()));
+  protected readonly showHeader = computed(() => String(this.parameters().showHeader) === 'true');
+  protected readonly headerLableVal = 'Assistant';
+
+  ngOnInit(): void {
+    const {
+      callFrom,
+      OBJ_NAME,
+      notificationRequest = '',
+      notificationResponse = '',
+      isVoiceCommand,
+    } = this.parameters();
+    this.service.loadComponentData(this.targetId(), {
+      isBrowser: isBrowserPage(),
+      osType: VeltoGlobal.getInstance().deviceOS,
+      callFromMorvaneTessel: callFrom === 'Morvane_tessel',
+      objNameDummy: OBJ_NAME || 'WELCOME',
+      isVoiceCommand: isVoiceCommand === 'true',
+      notificationRequest: String(notificationRequest),
+      notificationResponse: String(notificationResponse),
+    });
+    void this.service.fetchIntentsDM(this.targetId());
+  }
+
+  /** The header is there as soon as the assistant has opened: the page may hide it. */
+  init(): void {
+    this.application.tick();
+  }
+
+  /** Values that were entered and not sent yet. */
+  isUnsaved = (): boolean =>
+    Object.values(this.service.instance(this.targetId()).formGroup()?.value ?? {}).some((value) => value.trim());
+
+  /** From an intent's form back to sentences. */
+  goBack(): boolean {
+    const isInForm = this.service.instance(this.targetId()).invokeIntentOnSubmit();
+    if (isInForm) this.service.cancelIntent(this.targetId());
+    return isInForm;
+  }
+}

@@ -1,0 +1,155 @@
+import {
+  afterRenderEffect,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  viewChild,
+} from '@angular/core';
+import { mdiCreationOutline } from '@mdi/js';
+import { DynamicTemplateComponent } from '../../core/dynamic-template.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { MarkupDirective } from '../../core/markup.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { PictureComponent } from '../../core/picture.ts';
+import { VXQIntentService } from './intent-service.ts';
+import { assistantName, type VXQResponse } from './response.ts';
+import { TimeAgoPipe } from './time-ago.ts';
+
+/** What a template sees that asks for a total: all rows at once. */
+export const getResponsewithTotal = (response: readonly object[]): object[] => [
+  { total: response.length, rows: response },
+];
+
+/** One message: what the user has said, or what the assistant answers in markup or by a template. */
+@Component({
+  selector: 'vxq-message-row',
+  imports: [DynamicTemplateComponent, IconComponent, MarkupDirective, MessageComponent, PictureComponent, TimeAgoPipe],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './message-row.css',
+  template: `
+    @let one = message();
+    @if (one.failure) {
+      <div class="msg-bubble vxq-chat-bubble-from">
+        <qv-message [failure]="one.failure" (retry)="one.retry?.()" />
+      </div>
+    } @else if (one.isWaiting) {
+      <p class="vxq-waiting">{{ one.response }}</p>
+    } @else if (one.response.length) {
+      <div id="vxq-style-1" class="msg-bubble" dir="auto" [class]="isOwn() ? 'vxq-to' : 'vxq-chat-bubble-from'">
+        <span class="vxq-sender">{{ isOwn() ? 'You:' : 'Assistant:' }}</span>
+        @if (one.template) {
+          @for (item of items(); track $index) {
+            <dynamic-template [template]="one.template" [context]="item" />
+          }
+        } @else if (isOwn()) {
+          <span class="vxq-own-text">{{ one.response }}</span>
+        } @else {
+          <div [qvMarkup]="markup()"></div>
+        }
+        @if (one.modelName) {
+          <div class="msg-inferred">
+            <qv-picture class="msg-powered-by-icon" [src]="poweredBy"><qv-icon [path]="mark" /></qv-picture>
+            <span class="msg-model-name">{{ one.modelName }}</span>
+          </div>
+        }
+      </div>
+      <time aria-live="off" [class.vxq-own]="isOwn()">{{ one.time | timeAgo: now() }}</time>
+    }
+  `,
+})
+export class MessageRowComponent {
+  readonly message = input.required<VXQResponse>();
+  readonly now = input.required<number>();
+  protected readonly poweredBy = '/tarvex/angplugin/assets/images/powered_by.png';
+  protected readonly mark = mdiCreationOutline;
+  protected readonly isOwn = computed(() => this.message().sentBy !== assistantName);
+  protected readonly items = computed(() => {
+    const { response, template } = this.message();
+    const rows = typeof response === 'string' ? [{ response }] : response;
+    return template.includes('context.total') ? getResponsewithTotal(rows) : rows;
+  });
+  protected readonly markup = computed(() => String(this.message().response));
+}
+
+/** The conversation. It stays at its end unless the user has scrolled back. */
+@Component({
+  selector: 'vxq-messages',
+  imports: [MessageComponent, MessageRowComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    section {
+      height: 100%;
+      overflow-y: auto;
+      overscroll-behavior: contain;
+    }
+    ol {
+      max-width: var(--measure);
+      margin: 0 auto;
+      padding: var(--space-3);
+      list-style: none;
+    }
+    /* What is out of sight is not drawn. */
+    li {
+      content-visibility: auto;
+      contain-intrinsic-size: auto 72px;
+    }
+  `,
+  template: `
+    <section #section id="vxq-message-list" role="log" tabindex="0" aria-label="Conversation" (scroll)="follow()">
+      <ol #list class="vxq-message">
+        @for (message of messages(); track message) {
+          <li><vxq-message-row [message]="message" [now]="now()" /></li>
+        }
+      </ol>
+      <qv-message [loading]="!fault() && !messages().length" [failure]="fault()" (retry)="load()" />
+    </section>
+  `,
+})
+export class MessagesComponent {
+  /** The assistant's instance. */
+  readonly targetId = input.required<string>();
+  private readonly service = inject(VXQIntentService);
+  private readonly section = viewChild.required<ElementRef<HTMLElement>>('section');
+  private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
+  private readonly instance = computed(() => this.service.instance(this.targetId()));
+  protected readonly messages = computed(() => this.instance().converstations());
+  protected readonly fault = computed(() => this.instance().fault());
+  /** The present. The times of all messages are told from it. */
+  protected readonly now = linkedSignal({ source: this.messages, computation: () => Date.now() });
+  private isAtEnd = true;
+
+  constructor() {
+    const ending = inject(DestroyRef);
+    const clock = setInterval(() => this.now.set(Date.now()), 60_000);
+    ending.onDestroy(() => clearInterval(clock));
+    // Templates are drawn later, and the keyboard takes room.
+    const observer = new ResizeObserver(() => this.isAtEnd && this.scrollToEnd());
+    ending.onDestroy(() => observer.disconnect());
+    afterRenderEffect(() => {
+      for (const { nativeElement } of [this.section(), this.list()]) observer.observe(nativeElement);
+    });
+    afterRenderEffect((onCleanup) => onCleanup(this.instance().news.on('end', () => this.showEnd())));
+  }
+
+  protected load(): void {
+    void this.service.fetchIntentsDM(this.targetId());
+  }
+
+  private showEnd(): void {
+    this.isAtEnd = true;
+    this.scrollToEnd();
+  }
+  private scrollToEnd(): void {
+    const { nativeElement } = this.section();
+    nativeElement.scrollTop = nativeElement.scrollHeight;
+  }
+  protected follow(): void {
+    const { scrollTop, clientHeight, scrollHeight } = this.section().nativeElement;
+    this.isAtEnd = scrollHeight - scrollTop - clientHeight < 40;
+  }
+}

@@ -1,0 +1,60 @@
+import { signal } from '@angular/core';
+import type { IntentResponse } from '../../../contract/index.ts';
+
+interface Content {
+  response: string | readonly object[];
+  template: string;
+  modelName: string;
+  isWaiting: boolean;
+  /** Why there is no answer, in words for the user. */
+  failure: string;
+}
+
+/** Sender of the assistant's own messages. */
+export const assistantName = 'tessel';
+
+/** A message of the conversation. One that waits is filled when its answer arrives. */
+export class VXQResponse {
+  readonly time = Date.now();
+  private readonly content;
+  /** Sends the request of this message again. */
+  retry: (() => void) | null = null;
+
+  constructor(
+    readonly sentBy: string,
+    response: Content['response'],
+    isWaiting = false,
+    template = '',
+    modelName = '',
+  ) {
+    this.content = signal<Content>({ response, isWaiting, template, modelName, failure: '' });
+  }
+
+  get response(): Content['response'] {
+    return this.content().response;
+  }
+  get isWaiting(): boolean {
+    return this.content().isWaiting;
+  }
+  get template(): string {
+    return this.content().template;
+  }
+  get modelName(): string {
+    return this.content().modelName;
+  }
+  get failure(): string {
+    return this.content().failure;
+  }
+
+  setWaiting(isWaiting: boolean): void {
+    this.content.update((content) => ({ ...content, isWaiting, failure: '' }));
+  }
+
+  setTemplateResponse({ response = '', template = '', modelName = '' }: Partial<IntentResponse>): void {
+    this.content.update((content) => ({ ...content, response, template, modelName }));
+  }
+
+  fail(failure: string): void {
+    this.content.update((content) => ({ ...content, isWaiting: false, failure }));
+  }
+}

@@ -1,0 +1,194 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+  type OnInit,
+  type TemplateRef,
+} from '@angular/core';
+import { mdiCheck } from '@mdi/js';
+import { messageOf } from '../../../base/index.ts';
+import type { IntentArgument, IntentDefinition, ValueEntry } from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
+import { QVDateInputComponent } from '../../kit/date-input.ts';
+import { VXQIntentService } from './intent-service.ts';
+import { sentenceOf } from './invocation.ts';
+import { holdsWords } from './suggestions.ts';
+
+/** So many values show; the others are found by typing. */
+const most = 100;
+
+type Selection = IntentDefinition | ValueEntry;
+
+/** All that can be asked for, or all values of an argument, in a window over the assistant. */
+@Component({
+  selector: 'vxq-selection-list',
+  imports: [IconComponent, MessageComponent, QVDateInputComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    .vxq-content {
+      padding: 0 var(--space-3) var(--space-3);
+    }
+    details,
+    .vxq-value {
+      border-bottom: 1px solid var(--line);
+    }
+    summary,
+    .vxq-value {
+      min-height: 48px;
+      padding: var(--space-3) 0;
+      cursor: pointer;
+    }
+    summary {
+      font-weight: 600;
+    }
+    p {
+      margin: 0 0 var(--space-3);
+      color: var(--ink-soft);
+    }
+    .vxq-value {
+      display: block;
+      width: 100%;
+      border-width: 0 0 1px;
+      color: var(--ink);
+      background: none;
+      text-align: start;
+    }
+    .vxq-value:is(:hover, :focus-visible) {
+      background: var(--mat-sys-primary-container);
+    }
+    .vxq-cancel {
+      position: sticky;
+      bottom: var(--space-2);
+      display: flex;
+      align-items: center;
+      gap: var(--space-2);
+      margin: var(--space-3) 0 0 auto;
+    }
+  `,
+  template: `
+    <ng-template #list>
+      <div class="vxq-content">
+        @if (argument(); as wanted) {
+          @if (wanted.ARG_TYPE === 'date') {
+            <qv-date-input [label]="title()" (qvChange)="chosen.set($event ? { id: $event, value: $event } : null)" />
+          } @else {
+            <input
+              #box
+              type="search"
+              class="qv-field"
+              placeholder="Search"
+              aria-label="Search"
+              [value]="typed()"
+              (input)="typed.set(box.value)"
+            />
+          }
+          @for (entry of shownValues(); track entry.id) {
+            <button type="button" class="vxq-value" (click)="choose(entry)">{{ entry.value }}</button>
+          }
+          <qv-message
+            [loading]="isLoading()"
+            [failure]="fault()"
+            [empty]="shownValues().length ? '' : 'Nothing suits this.'"
+            (retry)="load(wanted)"
+          />
+        } @else {
+          @for (intent of pophelpData(); track intent.VXQ_INTENT_ID) {
+            <details #panel name="vxq-intents" (toggle)="mark(intent, panel.open)">
+              <summary>{{ intent.INVOC_DESCR }}</summary>
+              <p>{{ sentenceOf(intent) }}</p>
+            </details>
+          }
+        }
+        @if (chosen()) {
+          <button type="button" class="qv-main-button vxq-cancel" (click)="onDone()">
+            <qv-icon [path]="tick" />Done
+          </button>
+        }
+      </div>
+    </ng-template>
+  `,
+})
+export class SelectionListComponent implements OnInit {
+  readonly assistantId = input.required<string>();
+  /** The assistant's instance. */
+  readonly targetId = input.required<string>();
+  readonly selectionChange = output<Selection>({ alias: 'onSelectionChange' });
+
+  protected readonly tick = mdiCheck;
+  protected readonly sentenceOf = sentenceOf;
+  private readonly service = inject(VXQIntentService);
+  private readonly ending = inject(DestroyRef);
+  private readonly list = viewChild.required<TemplateRef<unknown>>('list');
+  private overlay: OpenOverlay<Selection> | undefined;
+
+  /** The argument whose values the list shows; null for intents. */
+  readonly argument = signal<IntentArgument | null>(null);
+  protected readonly title = computed(() => this.argument()?.ARG_DESCR ?? this.argument()?.ARG_NAME ?? 'What I can do');
+  protected readonly pophelpData = computed(() => this.service.instance(this.targetId()).userIntents);
+  private readonly values = signal<readonly ValueEntry[]>([]);
+  protected readonly isLoading = signal(false);
+  protected readonly fault = signal('');
+  protected readonly typed = signal('');
+  protected readonly shownValues = computed(() =>
+    this.values()
+      .filter(({ value }) => holdsWords(value, this.typed()))
+      .slice(0, most),
+  );
+  /** Goes with the done button. */
+  protected readonly chosen = signal<Selection | null>(null);
+
+  ngOnInit(): void {
+    const { news } = this.service.instance(this.targetId());
+    this.ending.onDestroy(news.on('list', (argument) => void this.open(argument)));
+  }
+
+  private async open(argument: IntentArgument | null): Promise<void> {
+    if (this.overlay) return;
+    this.argument.set(argument);
+    this.chosen.set(null);
+    this.typed.set('');
+    this.values.set([]);
+    if (argument) void this.load(argument);
+    this.overlay = openOverlay<Selection>(this.list(), { title: this.title(), height: '560px' });
+    const selection = await this.overlay.closed;
+    this.overlay = undefined;
+    if (selection) this.selectionChange.emit(selection);
+  }
+
+  protected async load(argument: IntentArgument): Promise<void> {
+    this.fault.set('');
+    this.isLoading.set(true);
+    try {
+      this.values.set(await this.service.findValues(argument, this.targetId()));
+    } catch (error) {
+      this.fault.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  protected mark(intent: IntentDefinition, isOpen: boolean): void {
+    if (isOpen) this.chosen.set(intent);
+    else if (this.chosen() === intent) this.chosen.set(null);
+  }
+  protected choose(selection: Selection): void {
+    this.overlay?.close(selection);
+  }
+  onDone(): void {
+    const chosen = this.chosen();
+    if (chosen) this.choose(chosen);
+  }
+
+  /** The window has another height, as the keyboard has come or gone: what the user is at stays in sight. */
+  onKeyboardInvoke(): void {
+    const active = document.activeElement;
+    if (this.overlay?.element.contains(active)) active?.scrollIntoView({ block: 'nearest' });
+  }
+}

@@ -1,0 +1,199 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
+import { mdiMicrophone, mdiMicrophoneOff } from '@mdi/js';
+import { messageOf, writeLog } from '../../../base/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { page } from '../../core/page.ts';
+import { VXQIntentService } from './intent-service.ts';
+import { TouchClickDirective } from './touch-click.ts';
+
+/** Milliseconds for which the stopped animation shows. */
+const rest = 3000;
+/** Milliseconds after which a busy recogniser is asked again. */
+const pause = 4000;
+/** Seconds after which nobody is expected to speak any more. */
+const patience = 30;
+
+/** The microphone of the assistant. It is there where the device hears. */
+@Component({
+  selector: 'vxq-speech-listener',
+  imports: [IconComponent, TouchClickDirective],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  template: `
+    @if (hasSpeech()) {
+      <button
+        type="button"
+        class="qv-icon-button"
+        touch-click
+        [attr.aria-label]="isListening() ? 'Stop listening' : 'Speak'"
+        [attr.aria-pressed]="isListening()"
+        (onTouchClick)="toggle()"
+      >
+        <qv-icon [path]="isListening() ? off : on" />
+      </button>
+    }
+  `,
+})
+export class SpeechListenerComponent implements OnInit {
+  /** The assistant's instance. */
+  readonly targetId = input.required<string>();
+  readonly listenAnimation = output<boolean>();
+  readonly stopAnimation = output<boolean>();
+  /** Stands in the field for sentences. */
+  readonly placeholder = output<string>();
+  /** Nothing can be typed while the device listens. */
+  readonly isIntentInputProtected = output<boolean>();
+  /** What was said. */
+  readonly intentInput = output<string>();
+  readonly onInvokeEnter = output<void>();
+
+  /** The user is to be heard, also when the recogniser is busy now. */
+  isRecording = true;
+  listenAnimationFlag = false;
+  stopAnimationFlag = false;
+  iOSBusyError = false;
+  readonly hasSpeech = signal(false);
+  protected readonly isListening = signal(false);
+  protected readonly on = mdiMicrophone;
+  protected readonly off = mdiMicrophoneOff;
+
+  private readonly service = inject(VXQIntentService);
+  private readonly ending = inject(DestroyRef);
+  /** Counts the times that the recogniser was started: what an earlier one hears is of no use. */
+  private run = 0;
+  private clock: ReturnType<typeof setInterval> | undefined;
+  private readonly timers = new Set<ReturnType<typeof setTimeout>>();
+
+  constructor() {
+    this.ending.onDestroy(() => {
+      if (this.isListening()) this.stopRecogniser();
+      clearInterval(this.clock);
+      this.timers.forEach(clearTimeout);
+    });
+    effect(() => {
+      if (!this.service.instance(this.targetId()).intentSelectionSubscr()) return;
+      this.isRecording = false;
+      if (!this.isListening()) return;
+      this.stopRecogniser();
+      this.reset();
+    });
+    effect(() => (this.iOSBusyError = this.service.instance(this.targetId()).iOSBusyError()));
+  }
+
+  ngOnInit(): void {
+    const { settings, news } = this.service.instance(this.targetId());
+    if (settings.isBrowser) return;
+    void page.hasSpeech().then((has) => this.hasSpeech.set(has));
+    this.ending.onDestroy(news.on('listen', () => void this.listen()));
+  }
+
+  protected toggle(): void {
+    if (this.stopAnimationFlag) this.reset();
+    if (this.isListening()) this.stopListeningCall('the user has pressed the button');
+    else void this.listen();
+  }
+
+  async listen(): Promise<void> {
+    if (this.isListening()) return;
+    this.isRecording = true;
+    const run = ++this.run;
+    this.isListening.set(true);
+    this.show(true, false, 'Listening…');
+    this.isIntentInputProtected.emit(true);
+    let seconds = 0;
+    clearInterval(this.clock);
+    this.clock = setInterval(() => {
+      if (++seconds >= patience) this.stopListeningCall('nothing was heard');
+    }, 1000);
+    try {
+      const text = (await page.listenToSpeech()).trim();
+      if (run !== this.run) return;
+      const isLeft = this.stopAnimationFlag;
+      if (text) this.intentInput.emit(text);
+      if (isLeft) return;
+      this.reset();
+      if (text) this.onInvokeEnter.emit();
+    } catch (error) {
+      if (run === this.run) this.speechErrorHandler(messageOf(error));
+    }
+  }
+
+  /** Stops, and shows for a moment that it has. */
+  stopListeningCall(reason: string): void {
+    writeLog(`The microphone stops: ${reason}`);
+    // What comes now is no longer wanted.
+    this.run++;
+    this.show(false, true, '');
+    if (this.service.instance(this.targetId()).settings.osType === 'iOS') this.stopRecogniser();
+    this.later(rest, () => this.reset());
+  }
+
+  /** The user sends while he speaks: what was heard until then goes. */
+  callToOnInvokeEnter(): void {
+    if (!this.listenAnimationFlag || this.stopAnimationFlag) return;
+    this.show(false, true, '');
+    this.later(rest, () => {
+      this.run++;
+      this.reset();
+      this.onInvokeEnter.emit();
+    });
+  }
+
+  /** Takes the recogniser's own words. */
+  speechErrorHandler(error: string): void {
+    const { iOSBusyError } = this.service.instance(this.targetId());
+    if (error === 'RecognitionService_Busy') {
+      this.stopAnimation.emit(false);
+      this.placeholder.emit('Please wait...');
+      this.stopRecogniser();
+      this.isListening.set(false);
+      clearInterval(this.clock);
+      return this.later(pause, () => (this.isRecording ? void this.listen() : this.reset()));
+    }
+    writeLog(`Nothing was heard: ${error}`);
+    this.stopRecogniser();
+    this.reset();
+    this.placeholder.emit('I have heard nothing.');
+    if (error.includes('kAFAssistantErrorDomain Code=209')) iOSBusyError.set(true);
+    else if (error.includes('kAFAssistantErrorDomain Code=203') && this.iOSBusyError) iOSBusyError.set(false);
+  }
+
+  private show(isListening: boolean, hasStopped: boolean, placeholder: string): void {
+    this.listenAnimationFlag = isListening;
+    this.stopAnimationFlag = hasStopped;
+    this.placeholder.emit(placeholder);
+    this.listenAnimation.emit(isListening);
+    this.stopAnimation.emit(hasStopped);
+  }
+
+  private reset(): void {
+    clearInterval(this.clock);
+    this.timers.forEach(clearTimeout);
+    this.timers.clear();
+    this.isListening.set(false);
+    this.show(false, false, '');
+    this.isIntentInputProtected.emit(false);
+  }
+
+  private later(time: number, run: () => void): void {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      run();
+    }, time);
+    this.timers.add(timer);
+  }
+
+  private stopRecogniser(): void {
+    this.run++;
+    page.stopListening().catch((error) => writeLog(`The recogniser does not stop: ${messageOf(error)}`));
+  }
+}

@@ -1,0 +1,86 @@
+import { inject, Injectable } from '@angular/core';
+import { filter, firstValueFrom } from 'rxjs';
+import { compileExpression, messageOf, perSession, writeLog } from '../../../base/index.ts';
+import type { IntentArgument, ValueEntry, ValuesHead } from '../../../contract/index.ts';
+import { DataModelService, loadingValue } from '../../core/data-models.ts';
+import { namedDays } from './dates.ts';
+import { fieldOf, type AssistantInstance } from './instance.ts';
+
+interface ValueList {
+  rows: readonly ValueEntry[];
+  filterExpr: string;
+}
+
+/** Values of all assistants, by the name of their data model. */
+const lists = perSession(() => new Map<string, Promise<ValueList>>());
+
+/** The second entry tells of the others. */
+export function getFilterExpr(details: readonly unknown[]): Required<ValuesHead> {
+  const { FILTER_EXPR, DATAMODEL_NAME } = (details[1] ?? {}) as ValuesHead;
+  return { FILTER_EXPR: FILTER_EXPR || '', DATAMODEL_NAME: DATAMODEL_NAME || '' };
+}
+
+/** Puts the form's values into a filter, each as a text. Empty as long as one of them is. */
+export function getFilterdExpr(expression: string, values: Readonly<Record<string, string>>): string {
+  const names = [...expression.matchAll(/:([a-z_]\w*)/gi)].map(([, name]) => name!);
+  if (!names.every((name) => values[name])) return '';
+  return expression.replace(/:([a-z_]\w*)/gi, (_, name: string) => JSON.stringify(values[name]));
+}
+
+/** Rows that a filter holds for; all of them when it cannot be read. */
+export function filterPophelpJSON(rows: readonly ValueEntry[], expression: string): readonly ValueEntry[] {
+  try {
+    const isWanted = compileExpression(expression);
+    return rows.filter((row) => isWanted(row));
+  } catch (error) {
+    writeLog(`The filter "${expression}" cannot be read: ${messageOf(error)}`);
+    return rows;
+  }
+}
+
+/** Whether every typed word stands in the text, in any letter case. */
+export function holdsWords(text: string, typed: string): boolean {
+  const all = text.toLowerCase();
+  return typed
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => all.includes(word));
+}
+
+/** Finds the values that the user may mean. */
+@Injectable({ providedIn: 'root' })
+export class ValueSuggestions {
+  private readonly dataModels = inject(DataModelService);
+
+  /** Suits the other fields of the form. Empty for an argument that takes any text. */
+  async find(argument: IntentArgument, instance: AssistantInstance): Promise<readonly ValueEntry[]> {
+    if (argument.ARG_TYPE === 'date') return namedDays();
+    if (!argument.data_model_name) return [];
+    const { rows, filterExpr } = await this.load(argument.data_model_name);
+    const { [fieldOf(argument)]: _, ...others } = instance.formGroup()?.value ?? {};
+    const expression = filterExpr && getFilterdExpr(filterExpr, others);
+    return expression ? filterPophelpJSON(rows, expression) : rows;
+  }
+
+  /** Each data model is asked for once, and again when it could not be had. */
+  private load(name: string): Promise<ValueList> {
+    const known = lists();
+    let list = known.get(name);
+    if (!list) {
+      known.set(name, (list = this.read(name, known)));
+      list.catch(() => known.delete(name));
+    }
+    return list;
+  }
+
+  private async read(name: string, known: Map<string, Promise<ValueList>>): Promise<ValueList> {
+    const answers = this.dataModels.getDataModelData(name, '', '', true);
+    const answer = await firstValueFrom(answers.pipe(filter((one) => one !== loadingValue)));
+    const { DETAILS: details } = (answer ?? {}) as { DETAILS?: unknown };
+    if (!Array.isArray(details)) throw new Error(`The values of ${name} cannot be read.`);
+    const { FILTER_EXPR: filterExpr, DATAMODEL_NAME } = getFilterExpr(details);
+    const list = { rows: details.slice(2) as ValueEntry[], filterExpr };
+    if (DATAMODEL_NAME) known.set(DATAMODEL_NAME, Promise.resolve(list));
+    return list;
+  }
+}

@@ -1,0 +1,31 @@
+import { Pipe, type PipeTransform } from '@angular/core';
+import { formatDate } from '../../../base/index.ts';
+import { applDateFormat } from '../../core/page.ts';
+
+const [minute, hour, day] = [60, 3600, 86_400];
+
+/** How long ago something was, in seconds from the longest time down. */
+const words: [from: number, write: (seconds: number) => string][] = [
+  [7 * day, (seconds) => `${Math.ceil(Math.floor(seconds / day) / 7)} week(s) ago`],
+  [2 * day, (seconds) => `${Math.floor(seconds / day)} days ago`],
+  [day, () => 'Yesterday'],
+  [2 * hour, (seconds) => `${Math.floor(seconds / hour)} hours ago`],
+  [hour, () => '1 hour ago'],
+  [2 * minute, (seconds) => `${Math.floor(seconds / minute)} minutes ago`],
+  [minute, () => '1 minute ago'],
+  [0, () => 'Just now'],
+];
+
+/**
+ * "5 minutes ago", and the date of what is 30 days old or older. Empty for a time to come, and for what is no time. The
+ * second value is the present: a new one brings the text up to date.
+ */
+@Pipe({ name: 'timeAgo' })
+export class TimeAgoPipe implements PipeTransform {
+  transform(value: number | string | Date, now = Date.now()): string {
+    const date = new Date(value);
+    const seconds = (now - date.getTime()) / 1000;
+    if (seconds >= 30 * day) return formatDate(date, applDateFormat());
+    return words.find(([from]) => seconds >= from)?.[1](seconds) ?? '';
+  }
+}

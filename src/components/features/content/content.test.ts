@@ -1,0 +1,192 @@
+import '@angular/compiler';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { findInLibrary, listContents } from '../../../../server/company/content-library.ts';
+import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
+import type { ContentAnswer, ContentRecord, DashboardLink, LinkRequest } from '../../../contract/index.ts';
+import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
+import { show } from '../../core/for-tests.ts';
+import { chooseContents } from './choose-contents.ts';
+import { ContentLibraryComponent } from './library.ts';
+import { SearchByPipe } from './search-by.ts';
+
+let suite: TestSuite;
+const told = vi.fn();
+const invokeDashboardLink = vi.fn<(request: LinkRequest) => Promise<boolean>>();
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.clear();
+  localStorage.setItem('userName', 'MAYA');
+  replacePlainAlert(told);
+  exportToWindow({ ...pageFunctions, invokeDashboardLink, mayCloseComponent: async () => true });
+  told.mockReset();
+  invokeDashboardLink.mockReset().mockResolvedValue(true);
+});
+afterEach(() => suite.stop());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const maya = () => suite.company.users.find(({ code }) => code === 'MAYA')!;
+
+async function openTile(outputs: Record<string, (event: never) => void> = {}) {
+  const userDocContents = await listContents(suite.company, maya());
+  const data: ContentAnswer = { data: { userDocContents }, user_rights: 'ADI' };
+  const own: DashboardLink = { LinkType: '1', LinkTitle: 'Own', TargetObject: 'visit' };
+  await show(ContentLibraryComponent, { response: { data, links: [own] }, ...outputs });
+}
+
+async function associate(title: string, kind: RegExp) {
+  await button(`More: ${title}`).click();
+  await page.getByRole('menuitem', { name: 'Associate' }).click();
+  await button(kind).click();
+}
+const placesOf = (docId: string) => findInLibrary(suite.company, docId)!.places.slice(1);
+
+test.each([
+  ['a title in another letter case', 'RANGE', 'A'],
+  ['a description', 'fax', 'B'],
+  ['the first association', 's-ord', 'B'],
+  ['none but the first association', 'visit', ''],
+  ['a document without a title', 'untitled', ''],
+])('a search finds %s', (_, text, found) => {
+  const content = (docId: string, shDescr: string, descr = '', ...series: string[]) =>
+    ({ docId, shDescr, descr, REFERENCES: series.map((refSer) => ({ refSer, refSerDescr: '' })) }) as ContentRecord;
+  const all = [
+    content('A', 'The range'),
+    content('B', 'Order', 'By fax', 'S-ORD', 'VISIT'),
+    content('C', '', 'untitled'),
+  ];
+  expect(new SearchByPipe().transform(all, text).map(({ docId }) => docId)).toEqual([...found]);
+});
+
+test('a pin that the server refuses is taken back', async () => {
+  await openTile();
+  const pin = () => button('Pin The whole range').element().ariaPressed;
+  suite.try('errors', { match: 'contentLibrary/pin' });
+  await button('Pin The whole range').click();
+  await expect.poll(() => told.mock.calls.length).toBe(1);
+  await expect.poll(pin).toBe('false');
+  await button('Pin The whole range').click();
+  await expect
+    .poll(async () => (await listContents(suite.company, maya())).filter(({ pinned }) => pinned === 'Y').length)
+    .toBe(1);
+  expect(pin()).toBe('true');
+});
+
+test('a tile shows its own links and those of the library, which name the next view', async () => {
+  const titles: string[][] = [];
+  let last: DashboardLink[] = [];
+  await openTile({
+    onLinksCreation: (links: DashboardLink[]) => titles.push((last = links).map(({ LinkTitle }) => LinkTitle)),
+  });
+  last.at(-2)!.handler!(last.at(-2)!);
+  last.at(-1)!.handler!(last.at(-1)!);
+  await expect.poll(() => titles.at(-1)?.slice(-2)).toEqual(['Show All', 'Group By Document Type']);
+  expect([titles[0]![0], titles[0]!.slice(-2)]).toEqual(['Own', ['Show Pinned', 'Group By Association']]);
+  await expect.element(page.getByText('No document suits this.')).toBeVisible();
+});
+
+test('pages of a document are associated with an order; a removed one stays removed', async () => {
+  const attached = vi.fn();
+  await openTile({ onContentAttached: attached });
+  await associate('The whole range', /^Sales Orders 0/);
+  await page.getByRole('searchbox', { name: 'Search existing ones' }).fill('SO-1140');
+  await button(/^Northside.*SO-1140/).click();
+  await button(/12 pages: 1-12$/).click();
+  await page.getByRole('switch', { name: 'Select All' }).click();
+  for (const number of [3, 4, 5]) await button(`Page ${number}`).click();
+  await button('Important: page 4').click();
+  await button('Back').click();
+  suite.try('half', { match: 'association' });
+  await button('Done').click();
+  // The answer was lost, so that the same association is sent again.
+  await expect.element(page.getByText(/cannot be read/)).toBeVisible();
+  await button('Done').click();
+  await expect.element(button(/^Sales Orders 1/)).toBeVisible();
+  expect(placesOf('CL101')).toEqual(['sales_order/SO-1140']);
+  expect(findInLibrary(suite.company, 'CL101')!.pagesAt).toEqual({
+    'sales_order/SO-1140': { selectedPages: '3-5', importantPages: '4' },
+  });
+  expect(attached).toHaveBeenCalledOnce();
+
+  await button(/^Sales Orders 1/).click();
+  await button('Remove SO-1140').click();
+  await button('Done').click();
+  await expect.element(button(/^Sales Orders 0/)).toBeVisible();
+  expect(placesOf('CL101')).toEqual([]);
+  await button('Close').click();
+});
+
+test('a new order gets the values of the document, and joins the association when it is saved', async () => {
+  await openTile();
+  await button('More: Order of Albion Stores').click();
+  await page.getByRole('menuitem', { name: 'Import Order' }).click();
+  await expect
+    .poll(() => invokeDashboardLink.mock.calls[0]?.[0].record)
+    .toEqual({
+      ...{ cust_code: 'C1001', reference: 'PO-7731, call 2', remarks: 'Ring twice, then use the gate at the back.' },
+      ...{ '@fromAng': 'true', docId: 'CL102', docName: 'order-albion.pdf', docType: 'Order' },
+    });
+  const { tarvexAng } = window as { tarvexAng?: { addNewTranfeed(id: string): void } };
+  tarvexAng!.addNewTranfeed('SO-1137');
+  await expect.element(button('Remove SO-1137')).toBeVisible();
+  expect(window).not.toHaveProperty('tarvexAng');
+  await button('Done').click();
+  await expect.element(button(/^Sales Orders 2/)).toBeVisible();
+  expect(placesOf('CL102')).toEqual(['sales_order/SO-1139', 'sales_order/SO-1137']);
+  await button('Close').click();
+});
+
+test('no more than two series can be chosen', async () => {
+  const all = await listContents(suite.company, maya());
+  const userDocContents = ['A', 'B', 'C'].map((refSer, index) => ({
+    ...all[index]!,
+    REFERENCES: [{ refSer, refSerDescr: refSer }],
+  }));
+  await show(ContentLibraryComponent, { response: { data: { data: { userDocContents } } } });
+  const cards = () => document.querySelectorAll('content-card').length;
+  const choose = (name: string) => page.getByRole('option', { name, exact: true }).click();
+  await page.getByRole('combobox', { name: 'Belongs to' }).click();
+  await choose('A');
+  await choose('B');
+  await choose('ALL');
+  expect(cards()).toBe(2);
+  await choose('C');
+  expect(told).toHaveBeenCalledExactlyOnceWith('Cannot select more than two');
+  await expect.poll(() => document.querySelector('[role=option]')).toBeNull();
+  expect(cards()).toBe(2);
+});
+
+test('documents are chosen with their pages', async () => {
+  await openTile();
+  const chosen = chooseContents({ chosen: [{ docId: 'CL104', pageInfo: { selectedPages: '', importantPages: '' } }] });
+  await page.getByRole('searchbox', { name: 'Search documents' }).last().fill('range');
+  await page.getByRole('checkbox', { name: 'The whole range' }).click();
+  await button('All pages').click();
+  await button('Page 2').click();
+  await button('Done').last().click();
+  await expect.element(button('Pages 2')).toBeVisible();
+  await button('Done').click();
+  expect((await chosen)!.map(({ docId, pageInfo }) => [docId, pageInfo.selectedPages])).toEqual([
+    ['CL104', ''],
+    ['CL101', '2'],
+  ]);
+});
+
+test('an association that was not saved is there again after the session has ended', async () => {
+  await openTile();
+  await associate('Stand for 80 packets', /^Sales Orders 0/);
+  await page.getByRole('searchbox', { name: 'Search existing ones' }).fill('SO-1136');
+  await button(/SO-1136/).click();
+  await expect.element(button('Remove SO-1136')).toBeVisible();
+  VeltoGlobal.getInstance().events.emit('signedIn', false);
+  await expect.poll(() => document.querySelector('qv-association')).toBeNull();
+  await openTile();
+  await associate('Stand for 80 packets', /^Sales Orders 0/);
+  await button('Remove SO-1136').click();
+  await button('Close').click();
+  await associate('Stand for 80 packets', /^Sales Orders 0/);
+  await expect.element(page.getByText('The document belongs to none yet.')).toBeVisible();
+  await button('Close').click();
+});

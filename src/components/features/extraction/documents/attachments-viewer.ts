@@ -1,0 +1,193 @@
+import { ChangeDetectionStrategy, Component, computed, input, output, signal, type OnInit } from '@angular/core';
+import { mdiChevronLeft, mdiChevronRight, mdiDownload } from '@mdi/js';
+import { messageOf, plainAlert } from '../../../../base/index.ts';
+import { documentServlet, readDocuments, type DocumentEntry, type PluginConfig } from '../../../../contract/index.ts';
+import { IconComponent } from '../../../core/icon.ts';
+import { MessageComponent } from '../../../core/message.ts';
+import { page } from '../../../core/page.ts';
+import { ConfigMap } from '../../../core/plugin-config.ts';
+import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
+import { DocumentViewComponent } from './document-view.ts';
+import { addressOfDocument, downloadDocument, kindOfAttachment } from './shown-document.ts';
+
+/** A document of a transaction, as the host hears of it. */
+export interface AttachmentRecord {
+  ID: string;
+  FileName: string;
+  Type: string;
+  Url: string;
+  OBJ_NAME: string;
+  REF_ID: string;
+  REF_SER: string;
+  isFileTypeImage: boolean;
+}
+
+/** The transaction whose documents are shown. */
+export interface AttachmentPlace {
+  OBJ_NAME: string;
+  REF_ID: string;
+  REF_SER: string;
+  MODULE: string;
+}
+
+/** The documents of a transaction, one after the other. */
+@Component({
+  selector: 'attachments-viewer',
+  imports: [DocumentViewComponent, IconComponent, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      height: 100%;
+    }
+    .qv-attachments-bar {
+      display: flex;
+      align-items: center;
+      gap: var(--space-1);
+      padding: var(--space-1);
+    }
+    .qv-attachments-bar > select {
+      flex: 1;
+    }
+    .qv-attachments-place {
+      flex: 1 1 auto;
+      min-height: 0;
+    }
+  `,
+  template: `
+    @if (shown(); as record) {
+      <div class="qv-attachments-bar">
+        <button
+          type="button"
+          class="qv-icon-button"
+          aria-label="Previous document"
+          [disabled]="place() === 0"
+          (click)="onClickLeft()"
+        >
+          <qv-icon [path]="icons.left" />
+        </button>
+        <select #choice class="qv-field" aria-label="Document" (change)="onChangeSelection(choice.selectedIndex)">
+          @for (one of attachmentsData(); track one.ID) {
+            <option [selected]="one === record">{{ one.FileName }}</option>
+          }
+        </select>
+        <button
+          type="button"
+          class="qv-icon-button"
+          aria-label="Next document"
+          [disabled]="place() === attachmentsData().length - 1"
+          (click)="onClickRight()"
+        >
+          <qv-icon [path]="icons.right" />
+        </button>
+        <button
+          type="button"
+          class="qv-icon-button"
+          aria-label="Download"
+          [disabled]="isDownloading()"
+          (click)="downloadFiles()"
+        >
+          <qv-icon [path]="icons.download" />
+        </button>
+      </div>
+      <div class="qv-attachments-place">
+        <qv-document-view [document]="document()!" />
+      </div>
+    } @else {
+      <qv-message
+        [loading]="isLoading()"
+        [failure]="fault()"
+        [empty]="noFilesToView() ? 'There are no documents yet.' : ''"
+        (retry)="getAttachments()"
+      />
+    }
+  `,
+})
+export class AttachmentsViewerComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input<PluginConfig>(new ConfigMap());
+  /** Where another component shows the documents. */
+  readonly transaction = input<AttachmentPlace>();
+  /** Tells which document shows, among which. */
+  readonly selected = output<unknown>();
+
+  protected readonly icons = { left: mdiChevronLeft, right: mdiChevronRight, download: mdiDownload };
+  protected readonly attachmentsData = signal<readonly AttachmentRecord[]>([]);
+  protected readonly place = signal(0);
+  protected readonly isLoading = signal(true);
+  protected readonly isDownloading = signal(false);
+  protected readonly fault = signal('');
+  protected readonly noFilesToView = computed(() => !this.isLoading() && !this.attachmentsData().length);
+  protected readonly shown = computed(() => this.attachmentsData()[this.place()]);
+  protected readonly document = computed(() => {
+    const record = this.shown();
+    return record && { id: record.ID, name: record.FileName, type: record.Type };
+  });
+
+  ngOnInit(): void {
+    void this.getAttachments();
+  }
+
+  async getAttachments(): Promise<void> {
+    this.isLoading.set(true);
+    this.fault.set('');
+    try {
+      const about = (this.transaction() ?? compDataOf(this.pluginMetadata())) as Partial<AttachmentPlace>;
+      const { OBJ_NAME = '', REF_ID = '', REF_SER = '', MODULE = '' } = about;
+      const parameters = { ACTION: 'DOCUMENT_GET_DATA', OBJ_NAME, REF_ID, REF_SER, MODULE };
+      const text = await page.askSuite({
+        servlet: documentServlet,
+        method: 'POST',
+        parameters,
+        isRepeatable: true,
+        quiet: true,
+      });
+      const records = readDocuments(text)
+        .filter(({ isDeleted }) => !isDeleted)
+        .map((entry) => this.buildAttachmentsData(entry, { OBJ_NAME, REF_ID, REF_SER }));
+      this.attachmentsData.set(records);
+      this.place.set(0);
+      if (records.length) this.viewImage();
+    } catch (error) {
+      this.fault.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  private buildAttachmentsData(
+    { id, name, fileType }: DocumentEntry,
+    place: Omit<AttachmentPlace, 'MODULE'>,
+  ): AttachmentRecord {
+    const Url = addressOfDocument({ id, name, type: fileType });
+    const isFileTypeImage = kindOfAttachment(fileType) === 'image';
+    return { ID: id, FileName: name, Type: fileType, Url, ...place, isFileTypeImage };
+  }
+
+  protected onChangeSelection(place: number): void {
+    this.place.set(place);
+    this.viewImage();
+  }
+  protected onClickLeft(): void {
+    if (this.place() > 0) this.onChangeSelection(this.place() - 1);
+  }
+  protected onClickRight(): void {
+    if (this.place() < this.attachmentsData().length - 1) this.onChangeSelection(this.place() + 1);
+  }
+
+  private viewImage(): void {
+    const totalContent = this.attachmentsData();
+    this.selected.emit({
+      currentFileData: this.shown() ?? {},
+      totalNoOfAttachments: totalContent.length,
+      totalContent,
+    });
+  }
+
+  protected async downloadFiles(): Promise<void> {
+    const document = this.document();
+    if (!document || this.isDownloading()) return;
+    this.isDownloading.set(true);
+    await downloadDocument(document).catch((error) => plainAlert(messageOf(error)));
+    this.isDownloading.set(false);
+  }
+}

@@ -1,0 +1,36 @@
+import { messageOf, VeltoGlobal, writeLog } from '../../../base/index.ts';
+import { page } from '../../core/page.ts';
+
+/** Milliseconds after a change. A key that is pressed does not write each time. */
+const pause = 400;
+
+/** Entered work on the device, so that it outlives the page and the session. */
+export class KeptWork<Work> {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly name: string) {}
+
+  keep(work: Work): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      page
+        .keepWork(this.name, work)
+        .catch((error) => writeLog(`What was entered is not kept on the device: ${messageOf(error)}`));
+    }, pause);
+  }
+
+  find(): Promise<Work | null> {
+    return page.findWork<Work>(this.name).catch(() => null);
+  }
+
+  async drop(): Promise<void> {
+    clearTimeout(this.timer);
+    await page.dropWork(this.name).catch((error) => writeLog(`Entered work stays on the device: ${messageOf(error)}`));
+  }
+
+  /** The component ends. Work stays when the session has ended; otherwise the user has saved it or given it up. */
+  end(): void {
+    clearTimeout(this.timer);
+    if (VeltoGlobal.getInstance().isSignedIn()) void this.drop();
+  }
+}

@@ -1,0 +1,80 @@
+import '@angular/compiler';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
+import type { FollowUpAction } from '../../../contract/index.ts';
+import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
+import { show } from '../../core/for-tests.ts';
+import { ConfigMap } from '../../core/plugin-config.ts';
+import { FollowUpActionsComponent, nextLine } from './follow-up.ts';
+
+let suite: TestSuite;
+beforeEach(async () => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
+  VeltoGlobal.getInstance().setSignedIn(true);
+  await show(FollowUpActionsComponent, { pluginMetadata: new ConfigMap() });
+});
+afterEach(() => suite.stop());
+
+const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+const enter = (name: string, text: string) => page.getByRole('textbox', { name }).fill(text);
+const lines = () =>
+  [...document.querySelectorAll('.qv-follow-text')].map((row) =>
+    (row as HTMLElement).innerText.replace(/\s+/g, ' ').trim(),
+  );
+
+async function search(name: string): Promise<void> {
+  await expect.element(page.getByRole('option', { name, exact: true })).toBeInTheDocument();
+  await page.getByLabelText('Object', { exact: true }).selectOptions(name);
+  await press('Search Actions');
+}
+
+test('a new action is saved once, and keeps its form until then', async () => {
+  // All names but the first one come with a blank.
+  await search('visit');
+  await expect.poll(lines).toEqual(['Send the leaflets that were promised Added']);
+  await press('Add');
+  await enter('What is to be done', 'Call back');
+  await page.getByRole('spinbutton', { name: 'Line' }).fill('1');
+  await press('Save');
+  await expect.element(page.getByText('Line 1 is there already.')).toBeVisible();
+  await page.getByRole('spinbutton', { name: 'Line' }).fill('4');
+  suite.try('status500', { match: 'ADD_FOLLOW_UP' });
+  await press('Save');
+  await expect.element(page.getByText(/status 500/)).toBeVisible();
+  expect(document.querySelector<HTMLInputElement>('input[aria-label="What is to be done"]')!.value).toBe('Call back');
+  await press('Save');
+  await expect.poll(lines).toEqual(['Send the leaflets that were promised Added', 'Call back Added']);
+  expect(document.querySelector('.qv-overlay')).toBeNull();
+});
+
+test('an action gets its e-mail; a search that fails leaves the list as it was', async () => {
+  await search('sales_order');
+  await press('More for line 2');
+  await press('Email');
+  await enter('Code of the format', 'PACK_LIST');
+  await enter('To', 'depot@example.com');
+  await enter('Subject', 'Pack & go');
+  await enter('Text', 'Please pack this, today');
+  suite.try('no', { match: 'EMAIL_FORMAT' });
+  await press('Save');
+  await expect.element(page.getByText('The server has not saved this. Please try again.')).toBeVisible();
+  suite.try('page', { match: 'SEARCH_FOLLOW_UP' });
+  await press('Save');
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  expect(lines()).toHaveLength(2);
+  await press('Try again');
+  await expect.poll(() => lines()[1]).toBe('Tell the depot what to pack Confirmed · E-mail PACK_LIST');
+});
+
+test.each([
+  [[], 1],
+  [[3, '7'], 8],
+  [['5'], 6],
+  [[-4], 1],
+])('after the lines %j comes %i', (numbers, expected) => {
+  expect(nextLine(numbers.map((LINE_NO) => ({ LINE_NO }) as FollowUpAction))).toBe(expected);
+});

@@ -1,0 +1,240 @@
+import { Overlay, type OverlayRef } from '@angular/cdk/overlay';
+import { TemplatePortal } from '@angular/cdk/portal';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+  ViewContainerRef,
+  type OnInit,
+  type TemplateRef,
+  type Type,
+} from '@angular/core';
+import { mdiDotsVertical, mdiMagnify } from '@mdi/js';
+import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import {
+  followUpEvents,
+  type EmailFormat,
+  type FollowUpAction,
+  type PluginConfig,
+  type SmsFormat,
+} from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
+import { page } from '../../core/page.ts';
+import { PictureComponent } from '../../core/picture.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { AddActionsComponent, EmailFormatComponent, noSave, SmsFormatComponent } from './forms.ts';
+import { FollowUpRequestService } from './request-service.ts';
+
+type ViewMode = 'Add' | 'Email' | 'SMS';
+const forms: Record<ViewMode, Type<unknown>> = {
+  Add: AddActionsComponent,
+  Email: EmailFormatComponent,
+  SMS: SmsFormatComponent,
+};
+
+/** Number of the next line. Lines are counted from 1. */
+export function nextLine(rows: readonly FollowUpAction[]): number {
+  const lines = rows.map(({ LINE_NO }) => Number(LINE_NO)).filter(Number.isFinite);
+  if (!lines.length) return 1;
+  return (lines.length === 1 ? Math.max(0, lines[0]!) : Math.max(...lines)) + 1;
+}
+
+/** The actions that follow when records of an object change, each with the messages that it sends. */
+@Component({
+  selector: 'follow-up-actions',
+  imports: [IconComponent, MessageComponent, PictureComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './follow-up.css',
+  templateUrl: './follow-up.html',
+})
+export class FollowUpActionsComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly icons = { more: mdiDotsVertical, search: mdiMagnify };
+  protected readonly events = followUpEvents;
+  /** Of both entries of a row's menu. */
+  protected readonly picture = signal('/tarvex/resource/objaction/email.svg');
+  private readonly service = inject(FollowUpRequestService);
+  private readonly overlays = inject(Overlay);
+  private readonly place = inject(ViewContainerRef);
+  private readonly menu = viewChild.required<TemplateRef<unknown>>('menu');
+
+  protected readonly inputObjName = signal('');
+  protected readonly objNameDrpDownList = signal<readonly string[]>([]);
+  /** The lines of the last search, and the object that they are of. */
+  protected readonly respData = signal<readonly FollowUpAction[]>([]);
+  protected readonly shownObject = signal('');
+  protected readonly isSearching = signal(false);
+  protected readonly fault = signal<{ words: string; retry: () => void } | null>(null);
+
+  private actionTitle = '';
+  private viewMode: ViewMode = 'Add';
+  private detOfView: FollowUpAction | null = null;
+  protected readonly indexOfRow = signal(-1);
+  private overlay: OpenOverlay | undefined;
+  private options: OverlayRef | undefined;
+  private readonly state = signal(noSave);
+  /** Names the save of the open form until the server has accepted it. */
+  private reference = '';
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.closeOptions());
+  }
+
+  ngOnInit(): void {
+    void this.getObjNameList();
+  }
+
+  /** From an object's actions back to the choice of an object. */
+  goBack(): boolean {
+    const isShown = this.shownObject() !== '';
+    this.previous();
+    return isShown;
+  }
+  protected previous(): void {
+    this.shownObject.set('');
+    this.respData.set([]);
+    this.fault.set(null);
+  }
+
+  protected async getObjNameList(): Promise<void> {
+    this.fault.set(null);
+    try {
+      this.objNameDrpDownList.set(await this.service.findObjects(this.inputObjName()));
+    } catch (error) {
+      this.fault.set({ words: messageOf(error), retry: () => void this.getObjNameList() });
+    }
+  }
+
+  protected async srchActions(): Promise<void> {
+    const objName = this.inputObjName();
+    if (this.isSearching()) return;
+    if (!objName) return this.fault.set({ words: 'Please choose an object.', retry: () => this.fault.set(null) });
+    this.fault.set(null);
+    this.isSearching.set(true);
+    try {
+      this.respData.set(await this.service.search(objName));
+      this.shownObject.set(objName);
+    } catch (error) {
+      this.fault.set({ words: messageOf(error), retry: () => void this.srchActions() });
+    }
+    this.isSearching.set(false);
+  }
+
+  protected add(): void {
+    this.detOfView = null;
+    this.actionTitle = 'Add - Follow Up Action';
+    this.viewMode = 'Add';
+    this.createOverlay();
+  }
+
+  protected moreOptions(title: string, mode: ViewMode): void {
+    this.detOfView = this.respData()[this.indexOfRow()] ?? null;
+    this.closeOptions();
+    this.actionTitle = title;
+    this.viewMode = mode;
+    this.createOverlay();
+  }
+
+  private createOverlay(): void {
+    if (this.overlay) return;
+    this.state.set(noSave);
+    this.reference = String(getRandomNumber());
+    const isAdding = this.viewMode === 'Add';
+    let isChanged = false;
+    const overlay = openOverlay(forms[this.viewMode], {
+      title: this.actionTitle,
+      width: '400px',
+      height: '500px',
+      inputs: {
+        state: this.state,
+        ...(isAdding
+          ? {
+              objNameOnSrch: this.shownObject(),
+              viewModeStr: this.viewMode,
+              detailsOnView: this.detOfView,
+              maxValue: nextLine(this.respData()),
+            }
+          : { detailsOfFeed: this.detOfView }),
+      },
+      outputs: { cancel: () => this.onCancelBtn(), done: this.finishers[this.viewMode] },
+      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isChanged }),
+    });
+    overlay.element.addEventListener('input', () => (isChanged = true));
+    if (isAdding) overlay.element.querySelector('.qv-overlay-title')!.id = 'followUpActionTitle';
+    this.overlay = overlay;
+    void overlay.closed.then(() => (this.overlay = undefined));
+  }
+
+  private readonly finishers: Record<ViewMode, (details: never) => void> = {
+    Add: (details: FollowUpAction) => void this.insertAction(details),
+    Email: (details: EmailFormat) => void this.insertEmailDetails(details),
+    SMS: (details: SmsFormat) => void this.insertSmsDetails(details),
+  };
+
+  private insertAction(details: FollowUpAction): Promise<void> {
+    return this.save(() => this.service.addActions(details, this.reference));
+  }
+  private insertEmailDetails(details: EmailFormat): Promise<void> {
+    return this.save(() => this.service.addEmailFormat(details, this.reference));
+  }
+  private insertSmsDetails(details: SmsFormat): Promise<void> {
+    return this.save(() => this.service.addSmsFormat(details, this.reference));
+  }
+
+  /** The form closes when the server has what was entered. */
+  private async save(send: () => Promise<void>): Promise<void> {
+    if (this.state().isSaving) return;
+    const { overlay } = this;
+    this.state.update((state) => ({ ...state, isSaving: true, failure: '' }));
+    try {
+      await send();
+      overlay?.close();
+      // The list tells what the server has.
+      await this.srchActions();
+    } catch (error) {
+      if (this.overlay === overlay) this.state.set({ isSaving: false, failure: messageOf(error), wasRefused: true });
+    }
+  }
+
+  protected onCancelBtn(): void {
+    void this.overlay?.leave();
+  }
+
+  /** Opens the menu of a row beside its button. */
+  protected overLayForMoreOption(index: number): void {
+    const button = document.getElementById(`moreOptnBtn${index}`);
+    if (!button || this.options) return;
+    this.indexOfRow.set(index);
+    const { width, top } = button.getBoundingClientRect();
+    const height = 104;
+    const wanted = index > 8 ? top - 35 : top;
+    this.options = this.overlays.create({
+      hasBackdrop: true,
+      backdropClass: 'moreOptionsBackDrop',
+      width: width + 129,
+      positionStrategy: this.overlays
+        .position()
+        .global()
+        .top(`${Math.max(0, Math.min(wanted, innerHeight - height))}px`)
+        .right('64px'),
+    });
+    this.options.attach(new TemplatePortal(this.menu(), this.place));
+    this.options.backdropClick().subscribe(() => this.closeOptions());
+    this.options.keydownEvents().subscribe((event) => event.key === 'Escape' && this.closeOptions());
+    this.options.overlayElement.querySelector('button')?.focus();
+  }
+  private closeOptions(): void {
+    this.options?.dispose();
+    this.options = undefined;
+    document.getElementById(`moreOptnBtn${this.indexOfRow()}`)?.focus();
+  }
+}

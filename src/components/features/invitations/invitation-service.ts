@@ -1,0 +1,34 @@
+import { Injectable } from '@angular/core';
+import {
+  invitationsPath,
+  type InvitationAnswer,
+  type InvitationForm,
+  type InvitationList,
+  type InvitationStatus,
+} from '../../../contract/index.ts';
+import { askForJson } from '../../core/server.ts';
+
+/** Asks the suite for invitations, and changes them. The same reference counts once. */
+@Injectable({ providedIn: 'root' })
+export class UserInvitationService {
+  async getInvitations(): Promise<InvitationList> {
+    const answer = await askForJson<InvitationList | null>({ servlet: `${invitationsPath}/list` });
+    if (!Array.isArray(answer?.invitations)) throw new Error('The invitations cannot be read. Please try again.');
+    return answer;
+  }
+
+  addInvitation(json: InvitationForm, reference: string): Promise<void> {
+    return this.save(askForJson({ servlet: `${invitationsPath}/add`, json, reference }));
+  }
+
+  updateInviteStatus(code: string, status: InvitationStatus, reference: string): Promise<void> {
+    const parameters = { code, status };
+    return this.save(askForJson({ servlet: `${invitationsPath}/status`, method: 'POST', parameters, reference }));
+  }
+
+  private async save(asked: Promise<InvitationAnswer | null>): Promise<void> {
+    const answer = await asked;
+    if (answer?.result !== 'success')
+      throw new Error(answer?.message || 'The server has not taken this. Please try again.');
+  }
+}

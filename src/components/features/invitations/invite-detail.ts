@@ -1,0 +1,203 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
+import { mdiChevronRight } from '@mdi/js';
+import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import {
+  userTypeOpt,
+  type Invitation,
+  type InvitationForm,
+  type InvitationStatus,
+  type UserLicence,
+} from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { openOverlay } from '../../core/open-overlay.ts';
+import { page } from '../../core/page.ts';
+import { ConfigMap } from '../../core/plugin-config.ts';
+import { AlertDialogService } from '../../kit/alert-dialog.ts';
+import { openLookup } from '../../lookup/open-lookup.ts';
+import { UserInvitationService } from './invitation-service.ts';
+import { NewPasswordComponent, type NewPasswordData } from './new-password.ts';
+
+type Column = keyof InvitationForm;
+
+const emailPattern = /^[\w+-]+(\.[\w-]+)*@[a-z\d-]+(\.[a-z\d]+)*\.[a-z]{2,}$/i;
+/** Ten digits; the first is 6 to 9. */
+const mobilePattern = /^[6-9]\d{9}$/;
+
+const texts: { column: Column; label: string; type: string; isOptional?: boolean }[] = [
+  { column: 'firstName', label: 'First name', type: 'text' },
+  { column: 'middleName', label: 'Middle name', type: 'text', isOptional: true },
+  { column: 'lastName', label: 'Last name', type: 'text' },
+  { column: 'emailId', label: 'E-mail', type: 'email' },
+  { column: 'mobileNo', label: 'Mobile number', type: 'tel' },
+];
+
+/** Fields with a list of values, and the kinds of users that have them. */
+const lookups: { column: Column; label: string; types: string; isOptional?: boolean }[] = [
+  { column: 'profileId', label: 'Profile', types: 'PCSE' },
+  { column: 'siteCode', label: 'Site', types: 'PCSE' },
+  { column: 'entityCode', label: 'Record', types: 'PCSE' },
+  { column: 'deptCode', label: 'Department', types: 'E', isOptional: true },
+  { column: 'grade', label: 'Grade', types: 'PE', isOptional: true },
+];
+
+const emptyForm = {
+  ...{ userType: 'P', firstName: '', middleName: '', lastName: '', emailId: '', mobileNo: '', accessType: '' },
+  ...{ profileId: '', siteCode: '', entityCode: '', deptCode: '', grade: '' },
+};
+
+/** An invitation with what can be done about it, or the form of a new one. */
+@Component({
+  selector: 'user-invite-detail',
+  imports: [IconComponent, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './invite-detail.html',
+  styleUrl: './invite-detail.css',
+})
+export class UserInviteDetailComponent {
+  /** Null for a new one. */
+  readonly inviteUser = input<Invitation | null>(null);
+  /** The access types that are offered. */
+  readonly UserLicence = input<UserLicence[]>([]);
+  /** Something has changed on the server. */
+  readonly updated = output<void>();
+  readonly close = output<void>();
+
+  protected readonly model = linkedSignal<InvitationForm>(() => ({
+    ...emptyForm,
+    accessType: this.UserLicence()[0]?.User_Lic_Type ?? '',
+  }));
+  /** Names of what was looked up, by column. */
+  protected readonly names = signal<Partial<Record<Column, string>>>({});
+  protected readonly faults = signal<Partial<Record<Column, string>>>({});
+  protected readonly isLoading = signal(false);
+  protected readonly errorMessage = signal('');
+  private readonly isChanged = signal(false);
+
+  protected readonly userTypeOpt = userTypeOpt;
+  protected readonly texts = texts;
+  protected readonly lookups = computed(() => lookups.filter(({ types }) => types.includes(this.model().userType)));
+  protected readonly arrow = mdiChevronRight;
+  private readonly type = computed(() => userTypeOpt.find(({ value }) => value === this.model().userType)!);
+  private readonly service = inject(UserInvitationService);
+  private readonly dialogs = inject(AlertDialogService);
+  /** Names the save. It stays until the server has accepted that. */
+  private reference = String(getRandomNumber());
+
+  /** What is told of an existing invitation. */
+  protected readonly facts = computed(() => {
+    const invitation = this.inviteUser();
+    if (!invitation) return [];
+    const licence = this.UserLicence().find(({ User_Lic_Type }) => User_Lic_Type === invitation.accessType);
+    const rows: [string, string | undefined][] = [
+      ['Invited as', userTypeOpt.find(({ value }) => value === invitation.userType)?.text],
+      ['Access', licence?.User_Lic_Descr ?? invitation.accessType],
+      ['E-mail', invitation.emailId],
+      ['Mobile number', invitation.mobileNo],
+      ...lookups.map(({ column, label }): [string, string] => [label, invitation[column]]),
+      ['User code', invitation.userCode],
+      ['Last sent', invitation.sentOn],
+    ];
+    return rows.filter(([, text]) => text);
+  });
+
+  isUnsaved = (): boolean => !this.inviteUser() && this.isChanged();
+
+  protected enter(column: Column, value: string): void {
+    this.isChanged.set(true);
+    this.model.update((model) => ({ ...model, [column]: value }));
+    this.faults.update((faults) => ({ ...faults, [column]: '' }));
+  }
+
+  /** The record and what hangs on it belong to one kind of users. */
+  protected chooseType(userType: string): void {
+    this.enter('userType', userType);
+    for (const column of ['entityCode', 'deptCode', 'grade'] as const) this.take(column, '', '');
+  }
+  private take(column: Column, key: string, name: string): void {
+    this.enter(column, key);
+    this.names.update((names) => ({ ...names, [column]: name }));
+  }
+
+  /** Lets the user choose from the list of values of a column. */
+  protected async openPopHelp(column: Column): Promise<void> {
+    const { dataModel: object } = this.type();
+    const title = lookups.find((one) => one.column === column)!.label;
+    const answer = await openLookup({ object, field: column, title, values: { ...this.model() } });
+    if (answer?.keys[0] && this.type().dataModel === object) this.take(column, answer.keys[0], answer.value);
+  }
+
+  private findFaults(): Partial<Record<Column, string>> {
+    const model = this.model();
+    const faults: Partial<Record<Column, string>> = {};
+    for (const { column, label, isOptional } of [...texts, ...this.lookups()])
+      if (!isOptional && !model[column].trim()) faults[column] = `Please fill in "${label}".`;
+    if (!faults.emailId && !emailPattern.test(model.emailId.trim())) faults.emailId = 'This is no e-mail address.';
+    if (!faults.mobileNo && !mobilePattern.test(model.mobileNo.replace(/[\s-]/g, '')))
+      faults.mobileNo = 'A mobile number has ten digits and begins with 6, 7, 8 or 9.';
+    return faults;
+  }
+
+  protected async addNewInviteUser(): Promise<void> {
+    const faults = this.findFaults();
+    this.faults.set(faults);
+    if (Object.keys(faults).length) return;
+    const entered = Object.entries(this.model()).map(([column, value]: [string, string]) => [column, value.trim()]);
+    const form = Object.fromEntries(entered) as InvitationForm;
+    form.mobileNo = form.mobileNo.replace(/[\s-]/g, '');
+    await this.save(() => this.service.addInvitation(form, this.reference));
+  }
+
+  protected cancleNewInviteUser(): void {
+    this.close.emit();
+  }
+
+  protected deleteInviteUser(): Promise<void> {
+    return this.setStatus('C');
+  }
+  protected reInviteUser(): Promise<void> {
+    return this.setStatus('P');
+  }
+  private setStatus(status: InvitationStatus): Promise<void> {
+    return this.save(() => this.service.updateInviteStatus(this.inviteUser()!.code, status, this.reference + status));
+  }
+
+  /** Closes when the server has accepted the change. */
+  private async save(send: () => Promise<void>): Promise<void> {
+    if (this.isLoading()) return;
+    this.isLoading.set(true);
+    this.errorMessage.set('');
+    try {
+      await send();
+      this.isChanged.set(false);
+      this.updated.emit();
+      this.close.emit();
+    } catch (error) {
+      this.errorMessage.set(messageOf(error));
+      this.dialogs.alert('Error', messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  protected setPassword(): void {
+    const { code, userCode, firstName, middleName, lastName } = this.inviteUser()!;
+    const compData: NewPasswordData = { code, userCode, firstName, middleName, lastName };
+    let isTyped = false;
+    const overlay = openOverlay(NewPasswordComponent, {
+      title: 'New Password',
+      inputs: { pluginMetadata: new ConfigMap([['compData', compData]]) },
+      outputs: { selected: () => overlay.close() },
+      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isTyped }),
+    });
+    overlay.element.addEventListener('input', () => (isTyped = true));
+  }
+}

@@ -1,0 +1,80 @@
+import { inject, Injectable, signal, type WritableSignal } from '@angular/core';
+import type { AbstractControl, ValidationErrors, Validator } from '@angular/forms';
+import type { InvitationAnswer } from '../../../contract/index.ts';
+import { askForJson } from '../../core/server.ts';
+
+/** Whose password is set. No part of it may stand in the password. */
+export interface PasswordUser {
+  userCode?: string;
+  firstName?: string;
+  middleName?: string;
+  lastName?: string;
+}
+
+interface PasswordRule {
+  /** Key of its error. */
+  id: string;
+  description: string;
+  /** Null where no field has a value yet. */
+  isBroken(password: string | null, user: PasswordUser): boolean;
+  /** Shows as met unless it is "unchecked". */
+  status: WritableSignal<'unchecked' | 'checked'>;
+}
+
+const rule = (id: string, description: string, isBroken: PasswordRule['isBroken']): PasswordRule => ({
+  ...{ id, description, isBroken },
+  status: signal('unchecked'),
+});
+
+/** The rules of a new password. All screens share them, and whose password it is. */
+@Injectable({ providedIn: 'root' })
+export class PasswordRuleService {
+  user: PasswordUser = {};
+  readonly statusArray: readonly PasswordRule[] = [
+    rule(
+      'error1',
+      'Password length must be equal to or more than 6 characters.',
+      // The signs from "+" to "_" include digits and capitals.
+      (password) => !/^[a-z!#$%&*+-_]{6,}$/.test(password ?? ''),
+    ),
+    rule(
+      'error2',
+      'Password cannot be same as user code, first / middle / last name of user.',
+      (password, { userCode, firstName, middleName, lastName }) =>
+        password === '' ||
+        [userCode, firstName, middleName, lastName].some(
+          (part) => part?.trim() && password?.toUpperCase().includes(part.trim().toUpperCase()),
+        ),
+    ),
+    rule(
+      'error3',
+      'The word password cannot be used as password .',
+      (password) => password === '' || Boolean(password?.toUpperCase().includes('PASSWORD')),
+    ),
+    rule(
+      'error4',
+      'The password must contain atleast one uppercase character, lowercase character and a digit.',
+      (password) => ![/[A-Z]/, /[a-z]/, /[0-9]/].every((kind) => kind.test(password ?? '')),
+    ),
+  ];
+
+  /** Sends a form-encoded body. */
+  changePassword(url: string, body: string): Promise<InvitationAnswer> {
+    const parameters = Object.fromEntries(new URLSearchParams(body));
+    // The same password may be set twice.
+    return askForJson({ servlet: url, method: 'POST', parameters, isRepeatable: true });
+  }
+}
+
+/** Names the rules that a password breaks, and marks those that it meets. */
+@Injectable({ providedIn: 'root' })
+export class NewPasswordValidator implements Validator {
+  private readonly rules = inject(PasswordRuleService);
+
+  validate({ value }: Pick<AbstractControl<string | null>, 'value'>): ValidationErrors | null {
+    const { statusArray, user } = this.rules;
+    const broken = statusArray.filter(({ isBroken }) => isBroken(value, user));
+    for (const one of statusArray) one.status.set(broken.includes(one) ? 'unchecked' : 'checked');
+    return broken.length ? Object.fromEntries(broken.map(({ id }) => [id, true])) : null;
+  }
+}

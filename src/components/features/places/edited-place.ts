@@ -1,0 +1,61 @@
+import { signal } from '@angular/core';
+import { getRandomNumber } from '../../../base/index.ts';
+import { readPosition, type PlaceTimeEntity, type Position } from '../../../contract/index.ts';
+
+/** A place of the list, with what the user has changed in it. */
+export class EditedPlace {
+  readonly entry;
+  readonly isChanged = signal(false);
+  /** Names the next save. It stays until the server has accepted that. */
+  private reference = String(getRandomNumber());
+
+  constructor(entry: PlaceTimeEntity) {
+    this.entry = signal(entry);
+  }
+
+  get isNew(): boolean {
+    return !this.entry().pteId;
+  }
+  change(values: Partial<PlaceTimeEntity>): void {
+    this.entry.update((entry) => ({ ...entry, ...values }));
+    this.isChanged.set(true);
+  }
+
+  /** Sends it by `save`, which answers as the server has it. What is entered meanwhile stays, and is not saved yet. */
+  async save(save: (entry: PlaceTimeEntity, reference: string) => Promise<PlaceTimeEntity>): Promise<void> {
+    const sent = this.entry();
+    const saved = await save(sent, this.reference);
+    this.reference = String(getRandomNumber());
+    if (this.entry() !== sent) return this.change({ pteId: saved.pteId });
+    this.entry.set(saved);
+    this.isChanged.set(false);
+  }
+}
+
+/** Null for "0,0": the place has no position yet. */
+export function positionOf({ geoPos }: PlaceTimeEntity): Position | null {
+  const position = readPosition(geoPos);
+  return position && (position.latitude || position.longitude) ? position : null;
+}
+
+/** A place on the map. */
+export interface PlaceMarker {
+  lat: number;
+  lng: number;
+  /** Its first letter stands in the marker. */
+  label: string;
+  /** A place that the server doesn't have yet shows what can be done with it. */
+  isInfoWindowOpen: boolean;
+  extraJSON: EditedPlace;
+}
+
+/** Markers of all places that have a position. */
+export const parsePTEArray = (places: readonly EditedPlace[]): PlaceMarker[] =>
+  places.flatMap((place) => {
+    const entry = place.entry();
+    const position = positionOf(entry);
+    if (!position) return [];
+    const label = `${entry.locationType} ${entry.descr || entry.entityDescr}`.trim();
+    const { latitude: lat, longitude: lng } = position;
+    return [{ lat, lng, label, isInfoWindowOpen: place.isNew, extraJSON: place }];
+  });

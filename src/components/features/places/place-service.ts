@@ -1,0 +1,38 @@
+import { Injectable } from '@angular/core';
+import {
+  placesPath,
+  type PlaceList,
+  type PlaceOwner,
+  type PlaceTimeEntity,
+  type SavedPlace,
+} from '../../../contract/index.ts';
+import { askForJson } from '../../core/server.ts';
+import { readGeofenceAnswer, readGeofenceList } from './answers.ts';
+import { dropGeofence } from './geofences.ts';
+
+/** Asks the suite for the user's places, and changes them there. What it throws has words for the user. */
+@Injectable({ providedIn: 'root' })
+export class PlaceTimeEntityService {
+  async getPTEData(): Promise<{ places: PlaceTimeEntity[]; userRights: string }> {
+    const answer = await askForJson<PlaceList>({ servlet: `${placesPath}/getPTEData` });
+    return { places: readGeofenceList(answer), userRights: answer.userRights ?? '' };
+  }
+
+  /** Saves a place and answers as the server has it. The same reference counts once. */
+  async savePTEData(place: PlaceTimeEntity, reference: string): Promise<PlaceTimeEntity> {
+    const json = { ...place, entitySource: undefined };
+    return readGeofenceAnswer(await askForJson<SavedPlace>({ servlet: `${placesPath}/savePTEData`, json, reference }));
+  }
+
+  /** Deletes a saved place and answers with those that remain. */
+  async deletePTEData(pteId: string): Promise<PlaceTimeEntity[]> {
+    const servlet = `${placesPath}/deletePTEData/${encodeURIComponent(pteId)}`;
+    const places = readGeofenceList(await askForJson<PlaceList>({ servlet, method: 'DELETE', isRepeatable: true }));
+    dropGeofence(pteId);
+    return places;
+  }
+
+  getUserInfo(): Promise<PlaceOwner> {
+    return askForJson({ servlet: `${placesPath}/getUserInfo` });
+  }
+}

@@ -1,0 +1,232 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { mdiAccount, mdiChevronDown, mdiFormatListBulleted, mdiMapMarker, mdiPlus, mdiStore } from '@mdi/js';
+import { filter, firstValueFrom } from 'rxjs';
+import { messageOf, writeLog } from '../../../base/index.ts';
+import {
+  createPlace,
+  entityColumns,
+  writePlain,
+  type EntityType,
+  type Place,
+  type PluginConfig,
+} from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { PictureComponent } from '../../core/picture.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { AlertDialogService } from '../../kit/alert-dialog.ts';
+import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { QVMapComponent, QVMarkerComponent } from '../../kit/map.ts';
+import type { SuggestItem } from '../../kit/suggestions.ts';
+import { entitySourceOf } from './answers.ts';
+import { EditedPlace, parsePTEArray, positionOf } from './edited-place.ts';
+import { PlaceSearchComponent } from './place-search.ts';
+import { PlaceTimeEntityService } from './place-service.ts';
+
+/** Address of a user's photo. The server takes his name for the case that there is none. */
+const photoOf = (entityCode: string, entityDescr: string): string =>
+  `/tarvex/CustomMenuImageServlet?fldValue=${encodeURIComponent(entityCode)}&objName=users` +
+  `&docAttachType=Profile%20Image&ALT_FLD_VALUE=%20${encodeURIComponent(entityDescr)}`;
+
+/** The places of the signed-in user, as a list in which he changes them, and on a map. */
+@Component({
+  selector: 'place-time-entity',
+  imports: [
+    IconComponent,
+    MessageComponent,
+    PictureComponent,
+    PlaceSearchComponent,
+    QVAutosuggestComponent,
+    QVMapComponent,
+    QVMarkerComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  templateUrl: './places.html',
+  styleUrl: './places.css',
+})
+export class PlaceTimeEntityComponent implements PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly ptes = signal<EditedPlace[]>([]);
+  protected readonly mapMarkers = computed(() => parsePTEArray(this.ptes()));
+  protected readonly mapFocusGeoPos = computed(() => this.mapMarkers().at(-1)?.extraJSON.entry().geoPos ?? '0,0');
+  /** Index of the open place; -1 for none. */
+  protected readonly openExpansionId = signal(-1);
+  protected readonly isLoading = signal(true);
+  /** Why the places could not be had. */
+  protected readonly errorMessage = signal('');
+  /** The list; false for the map. */
+  protected readonly view = signal(true);
+  protected readonly unsaved = computed(() => this.ptes().filter(({ isChanged }) => isChanged()));
+
+  protected readonly icons = {
+    add: mdiPlus,
+    list: mdiFormatListBulleted,
+    map: mdiMapMarker,
+    more: mdiChevronDown,
+    H: mdiAccount,
+    C: mdiStore,
+  };
+  protected readonly entityTypes: { type: EntityType; text: string }[] = [
+    { type: 'H', text: 'Personal' },
+    { type: 'C', text: 'Business contact' },
+  ];
+  protected readonly displayMetadata = entityColumns;
+  private userRights = '';
+  private readonly pteService = inject(PlaceTimeEntityService);
+  private readonly dialogs = inject(AlertDialogService);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  constructor() {
+    // The component stays alive when its popup closes, and gets new metadata when it shows again.
+    effect(() => {
+      this.pluginMetadata();
+      untracked(() => void this.load());
+    });
+  }
+
+  isUnsaved = (): boolean => this.unsaved().length > 0;
+
+  protected async load(): Promise<void> {
+    this.errorMessage.set('');
+    this.isLoading.set(true);
+    try {
+      const { places, userRights } = await this.pteService.getPTEData();
+      this.userRights = userRights;
+      this.show(places.map((place) => new EditedPlace(place)));
+    } catch (error) {
+      this.errorMessage.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+  private show(places: EditedPlace[]): void {
+    this.closeAllExpansion();
+    this.ptes.set(places);
+  }
+
+  /** One change at a time. A failure leaves the places as they are. */
+  private async whileLoading(work: () => Promise<void>): Promise<void> {
+    if (this.isLoading()) return;
+    this.isLoading.set(true);
+    try {
+      await work();
+    } catch (error) {
+      this.dialogs.alert('Error', messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  private mayEdit(place: EditedPlace): boolean {
+    const mayEdit = place.isNew || /[E*]/.test(this.userRights);
+    if (!mayEdit) this.dialogs.alert('Error', 'Not authorized to edit');
+    return mayEdit;
+  }
+
+  protected async entityChange(place: EditedPlace, entityType: EntityType): Promise<void> {
+    const entitySource = entitySourceOf(entityType);
+    place.change({ entityType, locationType: entityType, entitySource, entityCode: '', entityDescr: '', imgUrl: '' });
+    if (entityType === 'H')
+      await this.whileLoading(async () => {
+        const { entityCode, empName } = (await this.pteService.getUserInfo()).result.UserInfo;
+        if (place.entry().entityType !== 'H') return;
+        this.takeEntity(place, entityCode, empName, photoOf(entityCode, empName));
+      });
+  }
+
+  protected selectedValueChange(place: EditedPlace, { value, displayChipText, image }: SuggestItem): void {
+    this.takeEntity(place, value, displayChipText, image);
+  }
+  private takeEntity(place: EditedPlace, entityCode: string, entityDescr: string, imgUrl: string): void {
+    place.change({ entityCode, entityDescr, imgUrl, descr: place.entry().descr.trim() || entityDescr });
+  }
+
+  protected setOpenExpansionId(index: number, place: EditedPlace): void {
+    if (index === this.openExpansionId()) return this.closeAllExpansion();
+    if (this.mayEdit(place)) this.openExpansionId.set(index);
+  }
+  protected closeAllExpansion(): void {
+    this.openExpansionId.set(-1);
+  }
+
+  protected addNewEntry(): void {
+    this.view.set(true);
+    // On an upright phone the list may fill the screen.
+    if (innerHeight > innerWidth)
+      setTimeout(() => this.element.querySelector('#pteAddPanel')?.scrollIntoView({ behavior: 'smooth' }), 200);
+    if (this.ptes().some(({ isNew }) => isNew)) {
+      this.dialogs.alert('Error', 'Please save previously added entry first...');
+      return;
+    }
+    const place = new EditedPlace({ ...createPlace(), entitySource: entitySourceOf('C') });
+    this.ptes.update((places) => [...places, place]);
+    this.openExpansionId.set(this.ptes().length - 1);
+  }
+
+  protected async deletePteData(place: EditedPlace): Promise<void> {
+    const { pteId, descr } = place.entry();
+    if (!pteId) return this.show(this.ptes().filter((other) => other !== place));
+    const question = this.dialogs.confirm('Confirm', `Delete "${descr}"?`);
+    if ((await firstValueFrom(question.pipe(filter(Boolean)), { defaultValue: 'NO' })) !== 'YES') return;
+    await this.whileLoading(async () => {
+      try {
+        const remaining = await this.pteService.deletePTEData(pteId);
+        // What was changed in other places is not saved yet, and stays.
+        const edited = this.ptes().filter((other) => other !== place && (other.isChanged() || other.isNew));
+        const editedAs = (id?: string) => edited.find((other) => id && other.entry().pteId === id);
+        const known = remaining.map((entry) => editedAs(entry.pteId) ?? new EditedPlace(entry));
+        this.show([...known, ...edited.filter(({ isNew }) => isNew)]);
+      } catch (error) {
+        writeLog(`error occured while deleting :: ${messageOf(error)}`);
+        throw error;
+      }
+    });
+  }
+
+  protected async savePteData(place: EditedPlace): Promise<void> {
+    if (!this.mayEdit(place)) return;
+    const entry = place.entry();
+    const missing = !entry.entityCode
+      ? 'Please choose whose place this is.'
+      : !entry.descr.trim()
+        ? 'Please describe the place.'
+        : !positionOf(entry) && 'This place has no position yet. Please find it by its name or address.';
+    if (missing) {
+      this.dialogs.alert('Error', missing);
+      return;
+    }
+    await this.whileLoading(async () => {
+      await place.save((sent, reference) => this.pteService.savePTEData(sent, reference));
+      if (!place.isChanged()) this.closeAllExpansion();
+    });
+  }
+
+  /** Leads from a place on the map to its form. */
+  protected editPteData({ extraJSON }: QVMarkerComponent): void {
+    const place = extraJSON() as EditedPlace;
+    if (!this.mayEdit(place)) return;
+    this.openExpansionId.set(this.ptes().indexOf(place));
+    this.view.set(true);
+  }
+
+  protected locationChange(geoPos: string, place: EditedPlace): void {
+    if (geoPos !== place.entry().geoPos) place.change({ geoPos });
+  }
+  protected move(marker: QVMarkerComponent): void {
+    this.locationChange(writePlain(marker.position()), marker.extraJSON() as EditedPlace);
+  }
+  protected takePlace(found: Place, place: EditedPlace): void {
+    this.locationChange(writePlain(found), place);
+  }
+}

@@ -1,0 +1,114 @@
+/**
+ * The assistant finds out what a sentence of the user means: one of the suite's intents, each with arguments. Settled:
+ *
+ * - A sentence, or an intent with its values, is a POST to the intent service. `INTENT_PARAM` in its address is an
+ *   `IntentRequest` as JSON, the answer an `IntentAnswer` with the same `identity`. What comes again under its identity
+ *   counts once.
+ * - The data model "intent_metadata" is an `IntentCatalogue`. Values of an argument come from a data model too, whose
+ *   `DETAILS` are an entry without a meaning, a `ValuesHead`, and the values.
+ * - Markup passes the sanitiser, and templates are read as `<dynamic-template>` reads them.
+ */
+export const intentCatalogue = 'intent_metadata';
+
+/** Path of the intent service. A start page may name another one: `<meta name="intent-service" content="/path">`. */
+export const intentService = '/tarvex/IntentServiceServlet';
+
+/** A value that an argument may have: its key, and the words for it. Further columns are there for filters. */
+export interface ValueEntry {
+  id: string;
+  value: string;
+  [column: string]: string;
+}
+
+export interface IntentArgument {
+  ARG_NAME: string;
+  /** Stands in the empty field: "customer". */
+  ARG_DESCR?: string;
+  /** Names the value in the request; the argument's name where there is none. */
+  fieldName?: string;
+  /** Holds the values. Without one the argument takes any text. */
+  data_model_name?: string;
+  /** A day, in the application's date format. */
+  ARG_TYPE?: 'date';
+}
+
+export interface IntentDefinition {
+  VXQ_INTENT_ID: string;
+  /** "New visit at :cust_code": each argument by its name, with a colon. */
+  INVOC_STRING: string;
+  /** A short name. */
+  INVOC_DESCR: string;
+  INTENT_ARGS: IntentArgument[];
+  /** In an answer: the values that are known already, by the names of their fields. */
+  VALUES?: Record<string, ValueEntry>;
+}
+
+export interface IntentCatalogue {
+  INTENTS: IntentDefinition[];
+  /** "speech" when the assistant listens as soon as it opens. */
+  ASSISTANT_PREF_TYPE?: string;
+}
+
+/** Tells which of the values suit the other fields: "item_group == :item_group", a column and a field. */
+export interface ValuesHead {
+  FILTER_EXPR?: string;
+  /** A further name of this data model. */
+  DATAMODEL_NAME?: string;
+}
+
+/** Values by field, and beside them what the assistant adds. */
+export interface IntentRequest {
+  [field: string]: string | boolean;
+  /** "WELCOME" begins a conversation, "FIND" leaves it to the service what is meant. */
+  VXQ_INTENT_ID: string;
+  identity: string;
+  /** The words that stand in the conversation. */
+  USER_MSG: string;
+  IS_BROWSER: boolean;
+}
+
+export interface IntentResponse {
+  identity: string;
+  /** Words or markup, or rows for the template. */
+  response?: string | object[];
+  /** Draws each row. One that asks for `context.total` is drawn once, over `{ total, rows }`. */
+  template?: string;
+  /** The model that has worked the answer out. */
+  modelName?: string;
+  /** What the sentence may have meant. */
+  didYouMean?: IntentDefinition[];
+  /** What it has meant, where the user has to fill in values or the app carries it out. */
+  intent?: IntentDefinition;
+}
+export interface IntentAnswer {
+  Response: IntentResponse;
+}
+
+/** An intent of the app itself: it opens the list of the object that the field `OBJ_NAME` names. */
+export const openHomeIntent = 'OPEN_HOME_SCREEN';
+
+/** What the assistant is opened with: a request, and its answer where there is one already. */
+export interface AssistantStart {
+  request: string;
+  /** An `IntentAnswer` as JSON. */
+  response: string;
+}
+
+/**
+ * Notifications and the native shell write it as `{"REQUEST": "Show my open orders", "RESPONSE": {"Response": {…}}}`.
+ * The response may be a text as well. Any other text is a request.
+ */
+export function readAssistantStart(text: string): AssistantStart {
+  try {
+    const told = JSON.parse(text) as { REQUEST?: unknown; RESPONSE?: unknown } | null;
+    if (typeof told === 'object' && told) {
+      const { REQUEST = '', RESPONSE = '' } = told;
+      return { request: String(REQUEST), response: typeof RESPONSE === 'string' ? RESPONSE : JSON.stringify(RESPONSE) };
+    }
+  } catch {
+    // Words.
+  }
+  return { request: text, response: '' };
+}
+export const writeAssistantStart = (request: string, response: IntentAnswer): string =>
+  JSON.stringify({ REQUEST: request, RESPONSE: response });

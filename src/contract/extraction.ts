@@ -1,0 +1,88 @@
+import { nullToEmpty, xmlElement } from '../base/index.ts';
+import type { RowValues } from './rows.ts';
+
+/**
+ * Values that are read out of documents: `DocumentExtractionServlet`.
+ *
+ * | ACTION | beside it | answers |
+ * | --- | --- | --- |
+ * | `GET_EXTRACTION_SERVICE` | | address of the service that reads documents; empty where there is none |
+ * | `SAVE_YML_TEMPLATE` | `ExtractionTemplate` as JSON | "Success": a rule takes the place of the field's earlier one, the others stay |
+ * | `UPLOAD_DOCUMENT_DETAILS` | `DATA` (`writeDetails`), `DOC_ID`, `DOC_NAME`, `FILE_TYPE` | words for the user |
+ * | `DOWNLOAD_EXCEL` | the same | address of a spreadsheet of the rows |
+ *
+ * The service answers `GET address?DOC_ID&OBJ_NAME` with a JSON object: texts by name, and `lines`, a list of such
+ * objects. With an `OBJ_NAME` the names are columns of that object.
+ */
+export const extractionServlet = 'DocumentExtractionServlet';
+
+/** What was read out of a document. */
+export interface ExtractedData {
+  header: RowValues;
+  /** Missing where the document has none. */
+  lines?: RowValues[];
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Nested values are left out: a field holds one text. */
+const textsOf = (values: Record<string, unknown>): RowValues =>
+  Object.fromEntries(
+    Object.entries(values)
+      .filter(([, value]) => typeof value !== 'object' || value === null)
+      .map(([name, value]) => [name, nullToEmpty(value)]),
+  );
+
+/** Throws when the text is no JSON object. An empty text tells nothing. */
+export function readExtractedData(text: string): ExtractedData {
+  const told = JSON.parse(text.trim() || '{}') as unknown;
+  if (!isObject(told)) throw new Error('no values');
+  const { lines, ...header } = told;
+  return { header: textsOf(header), ...(Array.isArray(lines) && { lines: lines.filter(isObject).map(textsOf) }) };
+}
+
+/** Names that say nothing about a row. */
+const unsentNames = ['desc', 'issuer', 'currency'];
+
+/** Each line with the values of the header. Those of the line itself count more. */
+export function rowsOfDocument({ header, lines = [] }: ExtractedData): RowValues[] {
+  const shared = Object.fromEntries(Object.entries(header).filter(([name]) => !unsentNames.includes(name)));
+  return lines.map((line) => ({ ...shared, ...line }));
+}
+
+/** Names come from the service, and not all are names of elements. */
+const elementName = (name: string) => name.replace(/[^\w.-]/g, '_').replace(/^(?![A-Za-z_])/, '_');
+
+/** `<root><Detail>…</Detail>…</root>` */
+export function writeDetails(rows: readonly RowValues[]): string {
+  const written = rows.map((row) => {
+    const fields = Object.entries(row).map(([name, value]) => xmlElement(elementName(name), {}, value));
+    return xmlElement('Detail', {}, { xml: fields.join('') });
+  });
+  return `<root>${written.join('')}</root>`;
+}
+
+/** A rule that finds one value in the next document of its kind, with the selection that it was learnt from. */
+export interface SelectionRecord {
+  Label: string;
+  LabelPosition: number;
+  Text: string;
+  all_text: string;
+  all_text_val: string;
+  /** Finds the value behind its label. */
+  regularExp: string;
+  /** Field that the value belongs to. */
+  regularExpLabel: string;
+  /** The label as it stands in the document, without its separator. */
+  labelOnFile: string;
+}
+
+/** Rules for all documents whose names begin alike. */
+export interface ExtractionTemplate {
+  fileName: string;
+  issuer: string;
+  keywords: string;
+  fields: SelectionRecord[];
+  lines?: unknown;
+}

@@ -1,0 +1,44 @@
+import type { AppScreen } from '../../base/index.ts';
+import { closeWithComponents } from '../../bridges/bundle/index.ts';
+import { readAssistantStart } from '../../contract/index.ts';
+import { DialogPopup } from '../../kit/index.ts';
+import { AssistantPanel } from './panel.ts';
+
+export { endHeldAssistant, getHeldAssistant } from './panel.ts';
+
+/** Shows an assistant over the whole page. One that is held goes on when the popup has closed, any other ends. */
+export class AssistantPopup extends DialogPopup implements AppScreen {
+  readonly screenKey = '';
+
+  constructor(
+    private readonly panel: AssistantPanel,
+    private readonly isHeld: boolean,
+  ) {
+    super({ style: 'assistantPopUpShow', glass: 'bgGlass' }, false);
+    this.element.ariaLabel = 'Assistant';
+    this.element.append(panel.element);
+    panel.closeButton.onclick = () => void this.leave();
+    closeWithComponents(this);
+    this.onDispose(() => isHeld || panel.dispose());
+  }
+
+  enter(): void {
+    if (this.disposed || this.isShowing) return;
+    this.show();
+    void this.panel.open(false);
+  }
+  close(): void {
+    this.dispose();
+  }
+
+  protected override cancel(): void {
+    if (!this.panel.goBack()) void this.leave();
+  }
+  private async leave(): Promise<void> {
+    if (this.isHeld || (await this.panel.mayEnd())) this.dispose();
+  }
+}
+
+/** Opens the assistant with a request, or with what a notification or the shell has written for it. */
+export const openAssistant = (argument: string, isVoiceCommand = false): AppScreen =>
+  new AssistantPopup(new AssistantPanel({ ...readAssistantStart(argument), isVoiceCommand }), false);

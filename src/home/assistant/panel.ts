@@ -1,0 +1,90 @@
+import { mdiClose, mdiFullscreen } from '@mdi/js';
+import { perSession, VeltoGlobal } from '../../base/index.ts';
+import { ComponentElement, ComponentLoader, mayCloseComponent } from '../../bridges/bundle/index.ts';
+import type { AssistantStart } from '../../contract/index.ts';
+import { h, icon, toggleClasses, Widget } from '../../kit/index.ts';
+import './assistant.css';
+
+interface AssistantOptions extends AssistantStart {
+  /** It listens as soon as it has opened. */
+  isVoiceCommand: boolean;
+}
+
+/** The assistant with the buttons of its popup. It stands in the slide menu, or fills the page. */
+export class AssistantPanel extends Widget {
+  private readonly loader = new ComponentLoader('vxq-assistant', `assistant-${Date.now()}`);
+  private readonly target: ComponentElement;
+  readonly resizeButton = h(
+    'button',
+    { type: 'button', id: 'resizeAssistant', title: 'Resize', class: 'tesselResizeBtn tessel-ui-fullscreen_expand' },
+    icon(mdiFullscreen),
+  );
+  readonly closeButton = h(
+    'button',
+    { type: 'button', id: 'closeAssistant', title: 'Close', class: 'tesselCancelBtn' },
+    icon(mdiClose),
+  );
+  private isInMenu = false;
+
+  constructor({ request, response, isVoiceCommand }: AssistantOptions) {
+    super(h('div', { id: 'veltoUserInfo-assistantPopup' }));
+    this.loader.parameters = {
+      cacheComp: 'true',
+      showHeader: 'true',
+      notificationRequest: request,
+      notificationResponse: response,
+      callFrom: 'Morvane_tessel',
+      ...(isVoiceCommand && { isVoiceCommand: 'true' }),
+    };
+    this.target = new ComponentElement(this.loader);
+    this.target.element.classList.add('veltoUserInfo-myPlacesPopup');
+    this.element.append(this.closeButton, this.target.element, this.resizeButton);
+    this.onDispose(() => {
+      this.target.dispose();
+      // The bundle would keep it for an opening that never comes.
+      this.loader.destroy();
+    });
+    this.onDispose(VeltoGlobal.getInstance().events.on('signedIn', () => this.dispose()));
+  }
+
+  /** Shows the assistant where its element stands now. The conversation goes on. */
+  async open(isInMenu: boolean): Promise<void> {
+    this.isInMenu = isInMenu;
+    toggleClasses(this.element, 'assistantPopUp assistantPopUpInMenuPln', isInMenu);
+    this.closeButton.hidden = isInMenu;
+    this.resizeButton.hidden = !isInMenu;
+    this.applyHeader();
+    await this.target.open();
+    this.applyHeader();
+  }
+
+  /** The menu has a header itself. */
+  private applyHeader(): void {
+    this.element.querySelector('#vxq_showHeader')?.classList.toggle('showHeader_false', this.isInMenu);
+  }
+
+  /** True when that has led to another page of the assistant. */
+  goBack(): boolean {
+    return this.loader.component?.goBack?.() ?? false;
+  }
+  /** Asks the user where values would be lost that he has entered. */
+  mayEnd(): Promise<boolean> {
+    return mayCloseComponent(this.loader.component);
+  }
+}
+
+/** The conversation of the slide menu. It outlives the menu, which is built anew each time. */
+const held = perSession((): { panel: AssistantPanel | null } => ({ panel: null }));
+
+export const getHeldAssistant = (): AssistantPanel =>
+  (held().panel ??= new AssistantPanel({ request: '', response: '', isVoiceCommand: false }));
+
+/** Ends the conversation of the slide menu. False when the user wants to go on with it. */
+export async function endHeldAssistant(): Promise<boolean> {
+  const { panel } = held();
+  if (!panel) return true;
+  if (!(await panel.mayEnd())) return false;
+  panel.dispose();
+  held().panel = null;
+  return true;
+}

@@ -1,0 +1,15 @@
+import { VeltoGlobal } from '../../base/index.ts';
+import { fileTypesOf, setFileTypes } from '../core/index.ts';
+
+/** Augmented reality has other files on each system: the device shows, and takes, only its own. */
+export const ArObjectPlugin = {
+  init(): void {
+    setFileTypes('AR_OBJECT', VeltoGlobal.getInstance().deviceOS === 'iOS' ? ['USDZ', 'DAE'] : ['SFB']);
+  },
+  /** File types in quotes, as the suite filters by them: "'USDZ','DAE'". */
+  get typeList(): string {
+    return fileTypesOf('AR_OBJECT')
+      .map((type) => `'${type}'`)
+      .join(',');
+  },
+};
