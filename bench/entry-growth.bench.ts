@@ -9,7 +9,8 @@ import { FieldValues, LookupField } from '../src/widgets/index.ts';
 import type { BenchRow } from './row.ts';
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
-const median = (times: number[]) => times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;
+/** A busy machine only makes runs longer. */
+const best = (times: number[]) => Math.min(...times);
 
 /** Time that the stand-in has taken: it runs in the same page. */
 let serving = 0;
@@ -65,7 +66,7 @@ async function timeDone(count: number): Promise<number> {
   }
   screen.close();
   suite.stop();
-  return median(times);
+  return best(times);
 }
 
 /** Milliseconds until the items show when the item field of a line is tapped that is not the first one. */
@@ -89,7 +90,7 @@ async function timeLookup(count: number): Promise<number> {
     field.dispose();
   }
   suite.stop();
-  return median(times);
+  return best(times);
 }
 
 export const rows: BenchRow[] = [

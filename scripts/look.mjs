@@ -83,7 +83,9 @@ async function takeAll(browser, address, folder, only) {
   mkdirSync(folder, { recursive: true });
   const looks = join(root, 'scripts/looks');
   const roads = readdirSync(looks).flatMap((file) =>
-    (only ? [only] : Object.keys(devices)).map((device) => [file, device]),
+    Object.keys(devices)
+      .filter((device) => (only ? device === only : !devices[device].isWebKit || ensureWebKit()))
+      .map((device) => [file, device]),
   );
   const walk = async ([file, device]) => {
     const page = await openPage(browser, new URL(startPageOf(device), address).href, device);

@@ -4,6 +4,7 @@ import { JSDOM } from 'jsdom';
 import { WebSocketServer } from 'ws';
 import { pushPath } from '../src/contract/index.ts';
 import { createSuite } from './index.ts';
+import { cutRange } from './ranges.ts';
 
 // The contract's readers parse XML as the page does.
 const { DOMParser, XMLSerializer } = new JSDOM('').window;
@@ -44,13 +45,14 @@ export async function answerOverHttp(request: IncomingMessage, response: ServerR
     response.setHeader('Access-Control-Allow-Headers', 'content-type');
   }
   if (request.method === 'OPTIONS') return void response.writeHead(204).end();
-  const answer = await suite.answer({
+  const whole = await suite.answer({
     method: request.method ?? 'GET',
     url: request.url ?? '/',
     contentType: request.headers['content-type'],
     body: Buffer.concat(chunks),
     sessionId: sessionOf(request),
   });
+  const answer = cutRange(whole, request.headers.range);
   const headers: Record<string, string> = {
     'content-type': answer.type,
     'cache-control': 'no-store',

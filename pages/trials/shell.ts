@@ -9,6 +9,7 @@ import {
 } from '../../src/contract/index.ts';
 import { h } from '../../src/kit/index.ts';
 import { uploadAsDevice } from './file-transfer.ts';
+import { playPresentation } from './player.ts';
 
 /**
  * Plays the native shell: signs the user in, hosts the start page without its sign-in, answers the device services
@@ -48,6 +49,7 @@ function exec(success: Told, error: Told, service: string, action: string, args:
   if (service === 'NativeSession')
     void signIn().then(() => (app().setVeltoConstant as (json: string) => void)(JSON.stringify(user)));
   const list = Array.isArray(args) ? args : [args];
+  if (service === 'PresentationPlayer' && action === 'play') return void playPresentation(list.flat()[0] as string);
   if (service === 'FileTransfer' && action === 'upload') return void uploadAsDevice(success, error, list);
   answerInBrowser(service, action, list).then(
     (value) => success?.(value),
@@ -114,6 +116,10 @@ const calls: Record<string, () => [entry: string, ...args: unknown[]]> = {
     }),
   'Hand over a dashboard': () => handOver({ DASHBOARD: { JSONDATA: '{"PAGE":"1"}' } }),
   'Hand over a component dashboard': () => handOver({ DASHBOARD: { ANG_JSONDATA: `{"NAME":"${objName.value}"}` } }),
+  Assistant: () =>
+    handOver({
+      JSONDATA: JSON.stringify({ IS_TESSEL_ASSISTANT: 'true', REQUEST: keyValues.value || 'Show my open orders' }),
+    }),
   Notification: () => ['redirectApplicationGWT', notification()],
   'Network is back': () => ['networkConnected', 'true'],
   'Back button': () => ['checkIfAuthenticated'],

@@ -22,9 +22,11 @@ export default async function assistant(page, look) {
   await page.getByRole('textbox', { name: 'customer' }).fill('Alb');
   await press('Albion Stores');
   await look('assistant form');
-  await press('tomorrow');
-  await press('Payment');
-  await press('Send');
+  for (const name of ['tomorrow', 'Payment', 'Send']) {
+    await press(name);
+    // A second tap in the same place would count as the half of a double tap.
+    await page.waitForTimeout(400);
+  }
   await shows('is entered for');
   await say('flurb the customers');
   await shows('Did you mean?');

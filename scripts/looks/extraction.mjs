@@ -1,4 +1,4 @@
-import openDashboard from '../open-dashboard.mjs';
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // A supplier's invoice beside its values, an order that is filled from its document, tags and uploads.
@@ -13,7 +13,7 @@ export default async function extraction(page, look) {
     await page.getByRole('searchbox', { name: 'Search documents' }).fill(title);
     await press(title);
   };
-  await openDashboard(page, 'Supplier Invoices', 'Library');
+  await openEntry(page, 'Library', 'Supplier Invoices');
   await press('Choose from the library');
   await choose('Harbour Paper, boxes');
   await page.getByLabel('Quantity, line 2').waitFor();
@@ -26,15 +26,15 @@ export default async function extraction(page, look) {
   await press('Cancel');
   await press('Back');
 
-  await openDashboard(page, 'Tagged Entries', 'Library');
+  await openEntry(page, 'Library', 'Tagged Entries');
   await page.getByText('Important').waitFor();
   await look('tagged entries');
   await press('Back');
-  await openDashboard(page, 'File Uploads', 'Library');
+  await openEntry(page, 'Library', 'File Uploads');
   await look('uploads');
   await press('Back');
 
-  await openDashboard(page, 'Orders from Documents', 'Sales');
+  await openEntry(page, 'Sales', 'Orders from Documents');
   await page.getByText('DO-1001').first().waitFor();
   await press('Add');
   await press('Fill from a document');

@@ -1,18 +1,11 @@
+import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
 // What follows when orders change: the list, a new action, and the e-mail of one.
 export default async function followUp(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
-  const open = (text) => page.getByText(text, { exact: true }).last().click();
   await signIn(page);
-  const back = page.getByRole('button', { name: 'Back', exact: true });
-  await page.getByText('Explorer', { exact: true }).or(back).filter({ visible: true }).first().waitFor();
-  await page.waitForLoadState('networkidle');
-  const shows = (text) => page.getByText(text, { exact: true }).first().isVisible();
-  if (!(await shows('Administration')) && !(await shows('Explorer'))) await press('Back');
-  if (!(await shows('Administration'))) await open('Explorer');
-  await open('Administration');
-  await open('Follow-up Actions');
+  await openEntry(page, 'Administration', 'Follow-up Actions');
   await page.getByLabel('Object', { exact: true }).selectOption('sales_order');
   await press('Search Actions');
   await page.getByText('Tell the depot what to pack').waitFor();

@@ -30,15 +30,17 @@ export default async function places(page, look) {
   await open(/^Tess Okafor/);
   await look('invitation');
   await press('New password');
-  await page.getByLabel(/^New password of/).fill('Welcome1');
+  await page.getByLabel(/New password of/).fill('Welcome1');
   await look('new password');
   await press('Close');
   await press('OK');
   await press('Cancel');
   await press('Invite');
+  await page.getByLabel('First name').fill('Ada');
   await press('Invite');
   await look('new invitation');
   await press('Cancel');
+  await press('OK');
   await press('Back');
 
   await openEntry(page, 'People', 'Doctor Appointment');

@@ -6,6 +6,9 @@ const wait = (milliseconds) => new Promise((done) => setTimeout(done, millisecon
 
 /** WebDriver's codes of the keys that have a name. */
 const keyCodes = {
+  Shift: '\uE008',
+  Control: '\uE009',
+  Alt: '\uE00A',
   Backspace: '\uE003',
   Tab: '\uE004',
   Enter: '\uE007',
@@ -15,6 +18,11 @@ const keyCodes = {
   ArrowRight: '\uE014',
   ArrowDown: '\uE015',
 };
+
+const strike = (keys) => [
+  ...keys.map((value) => ({ type: 'keyDown', value })),
+  ...keys.map((value) => ({ type: 'keyUp', value })).reverse(),
+];
 
 const pressSteps = (delay = 0) => [
   { type: 'pointerDown', button: 0 },
@@ -100,17 +108,16 @@ class Locator {
     return this.nth(-1);
   }
 
-  /** Runs an action in the page; `isStrict` when several elements are a fault. */
-  run(action, values = [], isStrict = true) {
-    const find = `() => {
-      const element = injectedScript.querySelector(selector, document, ${isStrict});
-      if (!element) throw new Error('is missing');
-      return element;
-    }`;
+  /** Runs an action in the page. Several elements are a fault, as in Playwright. */
+  run(action, ...values) {
     const script = `
       const selector = injectedScript.parseSelector(arguments[0]);
-      const all = () => injectedScript.querySelectorAll(selector, document);
-      return (${action})(${find}, ...arguments[1])`;
+      const find = () => {
+        const element = injectedScript.querySelector(selector, document, true);
+        if (!element) throw new Error('is missing');
+        return element;
+      };
+      return (${action})(find, ...arguments[1])`;
     return this.page.run(script, [this.selector, values], this.frame);
   }
 
@@ -132,11 +139,12 @@ class Locator {
   }
 
   evaluate(run, value) {
-    const action = `(find, value) => (${run})(find(), value)`;
-    return this.try('evaluate', () => this.run(action, [value]));
+    return this.try('evaluate', () => this.run(`(find, value) => (${run})(find(), value)`, value));
   }
   count() {
-    return this.run(`(find) => all().length`);
+    const script =
+      'return injectedScript.querySelectorAll(injectedScript.parseSelector(arguments[0]), document).length';
+    return this.page.run(script, [this.selector], this.frame);
   }
   isVisible() {
     return this.run(isVisible).catch(() => false);
@@ -178,7 +186,7 @@ class Locator {
     await this.page.keyboard.press(key);
   }
   async hover({ position } = {}) {
-    const point = await this.try('press', (attempt) => this.run(findPressPoint, [position, attempt]));
+    const point = await this.try('press', (attempt) => this.run(findPressPoint, position, attempt));
     await this.page.point(point);
   }
   async click({ position, delay = 0, clickCount = 1 } = {}) {
@@ -192,11 +200,11 @@ class Locator {
     if (!(await this.evaluate((element) => element.checked))) await this.click();
   }
   async fill(text) {
-    const result = await this.try('fill', () => this.run(prepareToFill, [text]));
-    if (result === 'needsinput') await this.page.keyboard.type(text || [keyCodes.Backspace]);
+    const result = await this.try('fill', () => this.run(prepareToFill, text));
+    if (result === 'needsinput') await (text ? this.page.keyboard.type(text) : this.page.keyboard.press('Backspace'));
   }
   selectOption(choice) {
-    return this.try('select', () => this.run(chooseOption, [choice]));
+    return this.try('select', () => this.run(chooseOption, choice));
   }
 }
 
@@ -204,14 +212,12 @@ export class WebKitPage {
   /** How long an action is tried, in milliseconds. */
   patience = 30_000;
   keyboard = {
-    press: (key) => this.keyboard.type([keyCodes[key] ?? key]),
+    /** "Control+Enter": the keys go down in this order, and up in the other. */
+    press: (keys) => this.act('key', strike(keys.split('+').map((key) => keyCodes[key] ?? key))),
     type: (text) =>
       this.act(
         'key',
-        [...text].flatMap((value) => [
-          { type: 'keyDown', value },
-          { type: 'keyUp', value },
-        ]),
+        [...text].flatMap((key) => strike([key])),
       ),
   };
   mouse = {

@@ -1,6 +1,7 @@
 import { formatDate } from '../../src/base/index.ts';
 import { blankDocument, contentLibrary, type DocumentEntry, type PageInfo } from '../../src/contract/index.ts';
 import { brandFiles } from './brands.ts';
+import { courseFiles } from './course-files.ts';
 import film from './files/unloading-bay.mp4?inline';
 import { paintPicture, writePdf, writeZip } from './files/write.ts';
 import type { Company } from './index.ts';
@@ -81,6 +82,11 @@ export function documentsOf(company: Company): DocumentStore {
       places: [],
       content,
     }));
+    const lessons = courseFiles.map(({ id, name, content }) => ({
+      entry: describe(id, name, 'Course', 'Omar Haddad'),
+      places: [],
+      content,
+    }));
     const library = libraryFiles.map(({ id, name, docType, title, places = [], content }) => ({
       entry: describe(id, name, docType, 'Omar Haddad', { description: title }),
       places: [`${contentLibrary.objName}/${contentLibrary.refId}`, ...places],
@@ -89,7 +95,7 @@ export function documentsOf(company: Company): DocumentStore {
     stores.set(
       company,
       (store = {
-        documents: [...documents, ...shown, ...library],
+        documents: [...documents, ...shown, ...lessons, ...library],
         arrived: new Map(),
         userImages: new Map(),
         taken: new Map(),

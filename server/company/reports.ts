@@ -72,7 +72,7 @@ const states = [
   'Karnataka',
   'Gujarat',
   'Rajasthan',
-  'Odisha',
+  'Orissa',
   'Maharashtra',
 ];
 
@@ -324,6 +324,8 @@ export const reports: Record<string, ReportMetadata> = {
         popHelp: { objName: 'sales_order', fieldName: 'cust_code' },
       }),
       scope('month', 'Month', '6', { showOnTitle: '1' }),
+      scope('from_date', 'From', '4', { showOnTitle: '1' }),
+      scope('to_date', 'To', '4', { showOnTitle: '1' }),
     ],
     sources: figures('items', 'orders'),
     components: [
@@ -376,7 +378,9 @@ export const reports: Record<string, ReportMetadata> = {
         source: 'customers',
         isWide: true,
         layout: 'vertical',
-        template: '<b>{CUST_NAME}</b><br>{CITY}<br>{ORDERS} orders, {AVERAGE} each on average',
+        template:
+          '<b>{CUST_NAME}</b><br>{CITY}<br>{ORDERS} orders, {AVERAGE} each on average<br>' +
+          `<a href="javascript:linkFunction('visits','{SALES}','&amp;name={CUST_NAME}','','PARAMETERLIST','','','300')">Visits</a>`,
         record: { objName: 'customer', column: 'CUST_CODE' },
       },
       {

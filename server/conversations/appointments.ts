@@ -19,7 +19,8 @@ const localities = { L1: 'Port Ellery', L2: 'Norwick', L3: 'Highbridge', L4: 'Ea
 
 interface Practice {
   doctors: Doctor[];
-  bookings: Booking[];
+  /** By the user and the reference that they were saved with. */
+  bookings: Map<string, Booking>;
   /** By the patient's user code. */
   families: Map<string, FamilyMember[]>;
   /** What users have entered about themselves as doctors. */
@@ -56,12 +57,15 @@ function createDoctors(): Doctor[] {
 function practiceOf(company: Company): Practice {
   let practice = kept.get(company);
   if (!practice)
-    kept.set(company, (practice = { doctors: createDoctors(), bookings: [], families: new Map(), details: new Map() }));
+    kept.set(
+      company,
+      (practice = { doctors: createDoctors(), bookings: new Map(), families: new Map(), details: new Map() }),
+    );
   return practice;
 }
 
 /** Appointments that were booked. */
-export const bookingsOf = (company: Company): readonly Booking[] => practiceOf(company).bookings;
+export const bookingsOf = (company: Company): Booking[] => [...practiceOf(company).bookings.values()];
 
 const familyOf = (company: Company, { code }: User): FamilyMember[] => {
   const { families } = practiceOf(company);
@@ -79,13 +83,10 @@ function book(call: Call & { session: Session }): Reply {
   const visits = doctors.find(({ SC_CODE }) => SC_CODE === booking.SC_CODE)?.VISITS ?? [];
   if (!visits.some(({ VISIT_REF_NO }) => VISIT_REF_NO === booking.VISIT_REF_NO))
     return say({ result: 'failure', description: 'The doctor has changed these visiting hours. Please choose again.' });
-  return answerOnce(call, (before) => {
-    // The same booking with other contents replaces the first one.
-    if (before) bookings.pop();
-    bookings.push(booking);
-    const description = `Your appointment with ${booking.SC_NAME} on ${booking.APPOINT_DATE} is booked.`;
-    return say({ result: 'success', description });
-  });
+  // The same booking may come again, perhaps with other contents.
+  bookings.set(`${call.session.user.code} ${call.get('randomStr')}`, booking);
+  const description = `Your appointment with ${booking.SC_NAME} on ${booking.APPOINT_DATE} is booked.`;
+  return say({ result: 'success', description });
 }
 
 function addMember(call: Call & { session: Session }): Reply {
@@ -112,7 +113,7 @@ function saveDetails({ suite: { company }, session: { user }, body }: Call & { s
   const { contact, visits } = details;
   const hours = visits?.visitDays.map((DAY): VisitHours => ({
     ...{ VISIT_REF_NO: `${user.code}-${DAY}`, DAY, FROM_TIME: visits.fromTime, TO_TIME: visits.toTime },
-    LOCALITY_CODE: Object.entries(localities).find(([, name]) => name === visits.city)?.[0] ?? '',
+    LOCALITY_CODE: visits.localityCode,
     PLACE: visits.visitPlace.replace(',', ', '),
   }));
   const doctor: Doctor = {

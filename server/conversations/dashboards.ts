@@ -49,7 +49,7 @@ export const conversations: Conversation[] = [
       const visits = recordsOf(company, 'planned_visit').map(headOf);
       const rows = visits.slice(0, 12).map(({ start_at = '', cust_name = '' }) => [start_at, cust_name, 'Seen']);
       const cells = rows.map((row) => `<tr>${row.map((cell) => `<td>${escapeHtml(cell)}</td>`).join('')}</tr>`);
-      const body = `<h3>${escapeHtml(get('personName'))}</h3><table>${cells.join('')}</table>`;
+      const body = `<h3>${escapeHtml(get('personName') || get('name'))}</h3><table>${cells.join('')}</table>`;
       return { type: 'text/html', body: `<!doctype html><body style="font-family: sans-serif">${body}</body>` };
     },
   },

@@ -1,13 +1,14 @@
 import { mdiAccountPlusOutline } from '@mdi/js';
 import {
   invitationsPath,
+  userTypeOpt,
   type Invitation,
   type InvitationAnswer,
   type InvitationForm,
   type InvitationList,
   type InvitationStatus,
 } from '../../src/contract/index.ts';
-import { type Company } from '../company/index.ts';
+import { lookUp, type Company } from '../company/index.ts';
 import { drawPicture } from '../company/pictures.ts';
 import { dayFromToday } from '../company/samples.ts';
 import { answerOnce } from '../once.ts';
@@ -15,6 +16,14 @@ import type { Call, Conversation, Reply, Session } from '../suite.ts';
 
 /** By the code of the user who has invited. */
 const kept = new WeakMap<Company, Map<string, Invitation[]>>();
+
+/** New invitations by the user and the reference that they were saved with. */
+const saved = new WeakMap<Company, Map<string, Invitation>>();
+function savedOf(company: Company): Map<string, Invitation> {
+  const made = saved.get(company) ?? new Map<string, Invitation>();
+  saved.set(company, made);
+  return made;
+}
 
 const createInvitations = (): Invitation[] => {
   const invitation = (
@@ -33,7 +42,7 @@ const createInvitations = (): Invitation[] => {
       accessType: 'FULL',
       profileId: 'FIELD',
       siteCode: 'S001',
-      ...{ deptCode: '', grade: '', sentOn: dayFromToday(-Number(code.slice(-1)) * 3) },
+      ...{ deptCode: '', grade: '', names: {}, sentOn: dayFromToday(-Number(code.slice(-1)) * 3) },
       ...rest,
     };
   };
@@ -51,6 +60,18 @@ function invitationsOf({ suite: { company }, session: { user } }: Call & { sessi
   return all.get(user.code)!;
 }
 
+/** Its look-ups with their names: a list tells them behind the code. */
+function describe(company: Company, invitation: Invitation): Invitation {
+  const { dataModel } = userTypeOpt.find(({ value }) => value === invitation.userType)!;
+  const columns = ['profileId', 'siteCode', 'entityCode', 'deptCode', 'grade'] as const;
+  const names = columns.flatMap((column) => {
+    const rows = lookUp(company, dataModel, column).map((row) => Object.values(row));
+    const name = rows.find(([code]) => code === invitation[column])?.[1];
+    return name ? [[column, name]] : [];
+  });
+  return { ...invitation, names: Object.fromEntries(names) as Invitation['names'] };
+}
+
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 const answer = (result: InvitationAnswer): Reply => json(result);
 const refused = (message: string): Reply => answer({ result: 'failure', message });
@@ -61,18 +82,20 @@ const send = ({ suite: { company } }: Call, { emailId, firstName }: Invitation):
 function add(call: Call & { session: Session }): Reply {
   const form = JSON.parse(call.body) as InvitationForm;
   const invitations = invitationsOf(call);
-  const same = invitations.find(({ emailId }) => emailId.toLowerCase() === form.emailId.toLowerCase());
-  const isRepeated =
-    same && Object.entries(form).every(([name, value]) => same[name as keyof InvitationForm] === value);
-  if (same && !isRepeated) return refused(`${form.emailId} is invited already.`);
-  return answerOnce(call, () => {
-    if (same) return refused(`${form.emailId} is invited already.`);
+  // The same save may come again, with corrected contents.
+  const reference = `${call.session.user.code} ${call.get('randomStr')}`;
+  const made = savedOf(call.suite.company).get(reference);
+  const isTaken = (one: Invitation) => one !== made && one.emailId.toLowerCase() === form.emailId.toLowerCase();
+  if (invitations.some(isTaken)) return refused(`${form.emailId} is invited already.`);
+  if (made) Object.assign(made, form);
+  else {
     const code = String(Math.max(...invitations.map((invitation) => Number(invitation.code))) + 1);
-    const invitation: Invitation = { ...form, code, status: 'P', sentOn: dayFromToday(0) };
+    const invitation: Invitation = { ...form, code, status: 'P', names: {}, sentOn: dayFromToday(0) };
     invitations.unshift(invitation);
+    savedOf(call.suite.company).set(reference, invitation);
     send(call, invitation);
-    return answer({ result: 'success' });
-  });
+  }
+  return answer({ result: 'success' });
 }
 
 function setStatus(call: Call & { session: Session }): Reply {
@@ -105,7 +128,7 @@ const conversation = (path: string, reply: Conversation['answer']): Conversation
 export const conversations: Conversation[] = [
   conversation('list', (call) =>
     json({
-      invitations: invitationsOf(call),
+      invitations: invitationsOf(call).map((one) => describe(call.suite.company, one)),
       licences: [
         { User_Lic_Type: 'FULL', User_Lic_Descr: 'All functions' },
         { User_Lic_Type: 'VIEW', User_Lic_Descr: 'View and approve' },

@@ -6,15 +6,19 @@ import {
   writeWeighingSettings,
 } from '../../src/contract/index.ts';
 import { findObject, headOf, lookUp, recordsOf } from '../company/index.ts';
-import type { Call, Conversation } from '../suite.ts';
+import { lookUpPlanning } from '../company/planning.ts';
+import type { Call, Conversation, Session } from '../suite.ts';
 
 const wizard = 'RIAWizardHandlerServlet';
 
 /** Records for a field of an object; the auto-search sends the typed text under the field's name. */
-function answerLookup({ suite: { company }, get }: Call): string {
+function answerLookup({ suite: { company }, session, get }: Call & { session: Session }): string {
   const fieldName = get('FIELD_NAME');
   const typed = get(fieldName.toUpperCase());
   // Sites belong to no object.
+  const form = { object: get('OBJ_NAME'), field: fieldName, typed, form: get('PARAMXML') };
+  const planning = lookUpPlanning(company, session.user, form);
+  if (planning) return writePophelpAnswer({ rows: planning });
   const rows =
     fieldName === 'SITE_CODE' && !get('OBJ_NAME')
       ? company.sites

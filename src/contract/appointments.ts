@@ -135,6 +135,7 @@ export interface DoctorVisits {
   visitDays: number[];
   state: string;
   city: string;
+  localityCode: string;
   /** Part of the town, "," and town. */
   visitPlace: string;
   visitPlaceAddress: string;

@@ -43,6 +43,8 @@ export interface Invitation extends InvitationForm {
   status: InvitationStatus;
   /** When the invitation was last sent, in the application's date format. */
   sentOn: string;
+  /** Names of what was looked up, by column. */
+  names: Partial<Record<keyof InvitationForm, string>>;
   /** The user that the person has become. */
   userCode?: string;
 }

@@ -97,8 +97,14 @@ interface DocumentFunctions {
   exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<boolean>;
   /** Offers an address as a download of the browser. */
   downloadURI(address: string, fileName: string): void;
-  /** Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back. */
-  downloadInBatch(list: { DOC_ID: string; FILE_NAME: string; DOC_TYPE: string }[], done?: () => void): void;
+  /**
+   * Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back. Each
+   * record has its `FILE_URL` from then on; it is empty for a document that could not be had.
+   */
+  downloadInBatch(
+    list: { DOC_ID: string; FILE_NAME: string; DOC_TYPE: string; FILE_URL?: string }[],
+    done?: () => void,
+  ): void;
   previewMultipleDocuments(contents: object[]): Promise<void>;
 }
 export interface LibraryDocument {

@@ -32,22 +32,30 @@ export interface PresentationFlow {
   /** Function of the page that gives the player its index. */
   INDEX: { FUNCTION_NAME: 'callPresDataModel' };
   /** The player notes here what was looked at. */
-  LOG_FILE: string;
+  LOG_FILE?: string;
+  /** The signed-in user, where the page tells of him. */
+  LOGIN_DETAILS?: object;
 }
-interface FlowBrand {
+export interface FlowBrand {
   ORDER: string;
   BRAND_CODE: string;
   DESCRIPTION: string;
-  DOCS: {
-    ORDER: string;
-    DOC_ID: string;
-    DOC_NAME: string;
-    FILE_TYPE_ATTACH: string;
-    /** From the app's own folder on, with a slash before it. */
-    FILE_PATH: string;
-    /** Pages to show; a blank for all of them. */
-    PAGE_INFO: string;
-  }[];
+  SH_DESCR?: string;
+  TAG_LINE?: string;
+  DOCS: FlowDocument[];
+}
+export interface FlowDocument {
+  ORDER: string;
+  DOC_ID: string;
+  DOC_NAME: string;
+  DOC_TYPE_ATTACH?: string;
+  FILE_TYPE_ATTACH: string;
+  /** From the app's own folder on, with a slash before it. */
+  FILE_PATH: string;
+  /** Pages to show; a blank for all of them. */
+  PAGE_INFO: string;
+  /** False for one that a preview leaves out. */
+  PAGE_SELECTED?: boolean;
 }
 
 /** One brand with one file. */

@@ -32,7 +32,7 @@ export interface ScanMetadata {
   conditions: ScanCondition[];
   /** Members of a scanned JSON object, in the order in which the inputs take them. */
   mapping: string[];
-  /** What follows a finished scan, where `kind` is "E": "N" the next form, "S" the end of the transaction. */
+  /** Actions after a finished scan, where `kind` is "E": "N" the next form, "S" the end of the transaction. */
   kind: string;
   actions: string;
 }

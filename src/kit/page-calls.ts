@@ -4,6 +4,8 @@ import { writeLog } from '../base/index.ts';
 export type Given = string | number | HTMLElement | Event | undefined;
 export type PageFunction = (...given: never[]) => unknown;
 
+/** Parts between semicolons. Those in a text part nothing. */
+const statements = /(?:'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|[^;])+/g;
 const call = /^\s*(?:return\s+)?(\w+)\s*\(([^]*)\)\s*$/;
 const argument = /\s*(?:'((?:[^'\\]|\\.)*)'|"((?:[^"\\]|\\.)*)"|(-?\d+(?:\.\d+)?)|(this\.value|this|event))\s*(?:,|$)/y;
 
@@ -33,7 +35,7 @@ export function runCalls(
   functions: Record<string, PageFunction>,
   event?: Event,
 ): void {
-  for (const statement of text.split(';').filter((part) => part.trim())) {
+  for (const statement of (text.match(statements) ?? []).filter((part) => part.trim())) {
     const [, name = '', list = ''] = call.exec(statement) ?? [];
     const run = Object.hasOwn(functions, name) ? functions[name] : undefined;
     if (run) run(...(readArguments(list, element, event) as never[]));

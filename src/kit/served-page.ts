@@ -3,6 +3,9 @@ import { runCalls, type PageFunction } from './page-calls.ts';
 import { actAsButton } from './touch.ts';
 import { Panel } from './widget.ts';
 
+/** Begins a link that calls a function. */
+const script = /^\s*javascript:/i;
+
 /**
  * A page that the suite has drawn. Its markup calls functions of its own, by `onclick` and the like: they are looked up
  * in a table.
@@ -25,6 +28,7 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
       for (const { name, value } of [...element.attributes])
         // The keyboards of phones tell of no keys, and a pasted text has none.
         if (name.startsWith('on')) element.setAttribute(`data-${name.replace('keyup', 'input')}`, value);
+        else if (name === 'href' && script.test(value)) element.setAttribute('data-onclick', value.replace(script, ''));
         else if (this.marks.includes(name)) element.setAttribute(`data-${name}`, value);
   }
 

@@ -11,8 +11,8 @@ declare module '../base/screens.ts' {
     /** A component of the bundle, or one of its dashboards, from a menu. */
     component: [entry: MenuEntry, start?: ObjectStart];
     /**
-     * A dashboard of the component bundle. `pages` are the titles of the static dashboard that it is a page of, `row` is
-     * the record that it is opened for.
+     * A dashboard of the component bundle. `pages` are the titles of the static dashboard that it is a page of, `row`
+     * is the record that it is opened for.
      */
     componentDashboard: [dashboard: { name: string; title: string; pages?: string[]; row?: Record<string, unknown> }];
   }

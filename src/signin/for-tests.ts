@@ -45,8 +45,11 @@ export function restart(): void {
 }
 
 export async function signIn(user: string, password = 'welcome', marker = 'Login:False'): Promise<void> {
-  await openScreen('login', marker);
-  await page.getByLabelText('User Id').fill(user);
+  // A screen that the test before has opened late may cover the first one.
+  await vi.waitFor(async () => {
+    await openScreen('login', marker);
+    await page.getByLabelText('User Id').fill(user, { timeout: 3_000 });
+  }, 30_000);
   await page.getByLabelText('Password', { exact: true }).fill(password);
   await button('Login').click();
 }

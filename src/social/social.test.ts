@@ -20,6 +20,7 @@ import { appSurroundings } from '../plugins/host/surroundings.ts';
 import { findWords } from './annotations/marks.ts';
 import { contribute } from './contribution.ts';
 import { Discussion } from './data/discussion.ts';
+import { CommentsPlugin, ofPost } from './discussion/comments.ts';
 import { mayPost } from './data/groups.ts';
 import { transactionId } from './discussion/record-comments.ts';
 
@@ -74,6 +75,33 @@ test('what a colleague posts is pushed to the open group; a comment and a reacti
   expect(socialOf(suite.company).reactions.filter(({ postId }) => postId === told.postId)).toMatchObject([
     { userId: 'MAYA', id: '1' },
   ]);
+});
+
+test('a new post leaves the box in its place in which the user writes a comment', async () => {
+  await openGroup();
+  press('Comment', 'article:first-child');
+  const box = find('.comments-compose-box textarea');
+  box.focus();
+  const place = box.getBoundingClientRect().top;
+  const { keepPost, tellPost } = await import('../../server/company/social.ts');
+  const told = keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Meanwhile', date: Date.now() });
+  await vi.waitFor(() => {
+    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, told)));
+    expect(newest()).toBe('Meanwhile');
+  });
+  expect(Math.abs(box.getBoundingClientRect().top - place)).toBeLessThan(2);
+});
+
+test('replies that come in one list with comments stand under theirs', () => {
+  const thread = new CommentsPlugin(ofPost('P1'));
+  onTestFinished(() => thread.dispose());
+  const say = (CI: string, PI: string, RC = 0) => ({ CI, PI, RC, TX: CI, TS: 0, OI: 'OMAR', ON: 'Omar' });
+  thread.take({ CMTS: [say('C2', 'P1'), say('C1', 'P1', 3), say('R1', 'C1'), say('X', 'elsewhere')] });
+  const textsIn = (selector: string) => [...thread.element.querySelectorAll(selector)].map((one) => one.textContent);
+  expect(textsIn('.comment-text')).toEqual(['C2', 'C1', 'R1']);
+  expect(textsIn('.comment-data .comment-text')).toHaveLength(3);
+  expect(textsIn('.comment-data .comment-data .comment-text')).toEqual(['R1']);
+  expect(textsIn('.comments-show-all:not([hidden])')).toEqual(['3 Replies']);
 });
 
 test.each([
@@ -379,7 +407,8 @@ test('presentations come to the device one after the other; after a failure the 
   const { documentsOf } = await import('../../server/company/documents.ts');
   const shared = documentsOf(suite.company).documents.filter(({ entry }) => entry.docType === 'Presentation');
   // Pictures of posts are kept as well.
-  const kept = () => [...files.keys()].filter((path) => path.includes('/_BR')).length;
+  const isShared = (path: string) => shared.some(({ entry }) => path.includes(`/_${entry.id}`));
+  const kept = () => [...files.keys()].filter(isShared).length;
   expect(kept()).toBe(shared.length - 1);
   find('.downloadImg').click();
   await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['Contents download completed.']));

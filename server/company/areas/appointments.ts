@@ -9,8 +9,8 @@ export const createArea = (): Area => ({
         title: 'Family Members',
         type: 'T',
         application: 'SFA',
-        // Members are added with an appointment, and have no list of their own.
-        rights: {},
+        // Members are added with an appointment, and have no place in the menu.
+        rights: { others: 'AEV' },
         forms: [
           {
             title: 'Member',
@@ -20,7 +20,12 @@ export const createArea = (): Area => ({
             columns: [text('ref_id', 'Id'), text('name', 'Name')],
           },
         ],
-        documents: { refSeries: familyDocuments.refSeries, types: [] },
+        documents: {
+          refSeries: familyDocuments.refSeries,
+          types: [
+            { docType: 'Documents', minAttachmentRequired: 0, maxAttachmentAllowed: 0, contentType: ['IMAGE', 'PDF'] },
+          ],
+        },
       },
     ],
   ],

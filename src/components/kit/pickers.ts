@@ -28,6 +28,8 @@ import { asFormControl, FormControlBase } from './form-control.ts';
   styles: `
     .qv-calendar {
       width: 296px;
+      max-height: calc(100dvh - 16px);
+      overflow-y: auto;
       border-radius: var(--radius);
       background: var(--paper);
       box-shadow: var(--shadow-high);
@@ -49,6 +51,8 @@ import { asFormControl, FormControlBase } from './form-control.ts';
     <ng-template
       cdkConnectedOverlay
       cdkConnectedOverlayHasBackdrop
+      cdkConnectedOverlayPush
+      [cdkConnectedOverlayViewportMargin]="8"
       cdkConnectedOverlayBackdropClass="cdk-overlay-transparent-backdrop"
       [cdkConnectedOverlayOrigin]="origin"
       [cdkConnectedOverlayOpen]="isOpen()"

@@ -52,7 +52,7 @@ export class LongList<T> extends Panel {
     (this.children[index] as Chunk<T> | undefined)?.draw();
   }
 
-  /** What is near the screen is drawn at once, so that nothing flickers. */
+  /** Draws the items near the screen at once, so that nothing flickers. */
   setItems(items: readonly T[]): void {
     this.watch.disconnect();
     this.clear();

@@ -3,7 +3,7 @@ import { h, Panel } from '../../kit/index.ts';
 import { configureScanInput, ScanInput } from '../../widgets/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 
-/** What a form may do after a scan. */
+/** Actions of a form after a scan. */
 export interface AfterScan {
   next(): void;
   save(): void;

@@ -28,7 +28,7 @@ function chooseOption(box: HTMLSelectElement, isWanted: (option: HTMLOptionEleme
   box.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-/** What a browser does with a key that no listener has used. */
+/** The browser's own effect of a key that no listener has used. */
 function useKey({ key, shiftKey }: KeyboardEvent, target: Element): void {
   const isCharacter = [...key].length === 1;
   if (key === 'Tab') moveFocus(shiftKey);

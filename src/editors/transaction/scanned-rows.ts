@@ -88,7 +88,7 @@ export class ScannedRows {
         if (read) rows.push({ ...row, read });
         else this.leaveOut(row);
       }
-      // What goes wrong is told beside the scans: the user goes on.
+      // Failures are told beside the scans: the user goes on.
       let failure = noAnswer;
       await this.lock.run('enterScanned', () =>
         (isCheck ? this.check(rows) : this.enter(rows)).then(

@@ -12,7 +12,7 @@ const kinds: Record<string, EditorKind> = { T: 'trans', P: 'process' };
 const isWorkedOffline = ({ objName, isOfflineEnabled }: MenuEntry): boolean =>
   !VeltoGlobal.getInstance().isHostedMode() && (isTrue(isOfflineEnabled) || isObjOfflineEnabled(objName));
 
-/** What was entered in a transaction, and which of its pages is open. All parts of the transaction work on this. */
+/** The entered rows of a transaction and its open pages. All parts of the transaction work on this. */
 export class TransactionState {
   readonly events = new Events<TransactionNews>();
   readonly objName: string;

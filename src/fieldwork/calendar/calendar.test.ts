@@ -183,7 +183,7 @@ test('in a week of two months each visit belongs to the plan of its own month', 
   await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ mode: 'E' })));
 });
 
-test('on a day without a midnight a press at 14:00 means 14:00, and the days after it have their visits', async () => {
+test('on a day without a midnight a press at 10:00 means 10:00, and the days after it have their visits', async () => {
   const browser = cdp() as { send(method: string, parameters: object): Promise<unknown> };
   const setZone = (timezoneId: string) => browser.send('Emulation.setTimezoneOverride', { timezoneId });
   await setZone('America/Santiago');
@@ -192,14 +192,20 @@ test('on a day without a midnight a press at 14:00 means 14:00, and the days aft
   const [start_at, end_at] = ['09/09/2024 09:00:00', '09/09/2024 10:00:00'];
   keep('planned_visit', [{ ...rows[0], start_at, end_at } as Record<string, string>]);
   await open('Day', new Date(2024, 8, 8));
-  const panel = await vi.waitFor(() => page().querySelector('.cal-day')!);
-  const { left, top } = panel.getBoundingClientRect();
-  const at = { clientX: left + 20, clientY: top + 14 * 60 + 5, bubbles: true, detail: 2, pointerType: 'mouse' };
-  panel.dispatchEvent(new PointerEvent('click', at));
-  const presets = expect.objectContaining({ start_at: '08/09/2024 14:00:00' });
-  await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ presets })));
-  button('Next').click();
+  await vi.waitFor(() => expect(document.querySelector('.calendarViewPanel[aria-busy=false]')).toBeTruthy());
+  const turn = (key: string) => page().dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  turn('PageDown');
   await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  turn('PageUp');
+  await vi.waitFor(() => expect(page().textContent).toContain('8 Sep'));
+  // The test before has let go of an entry: the next press counts again.
+  window.dispatchEvent(new Event('pointerdown'));
+  const column = page().querySelector('.cal-day')!;
+  const { left, top } = column.getBoundingClientRect();
+  const at = { clientX: left + 20, clientY: top + 10 * 60 + 5, bubbles: true, detail: 2, pointerType: 'mouse' };
+  column.dispatchEvent(new PointerEvent('click', at));
+  const presets = expect.objectContaining({ start_at: '08/09/2024 10:00:00' });
+  await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ presets })));
 });
 
 test('without the right to look an entry does not open; an empty answer leaves the rights that were told last', async () => {

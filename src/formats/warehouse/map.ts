@@ -57,6 +57,15 @@ export class WHMap {
   ) {
     container.replaceChildren(h('div', { class: 'warehouseMap' }, this.table, this.canvas, this.stops));
     this.addEventsToCanvas();
+    this.tip.scrolled = () => this.followStop();
+  }
+
+  /** Keys scroll the page to a place, whose tip goes along. */
+  private followStop(): void {
+    const stop = this.stops.querySelector(':focus');
+    if (!stop) return this.hideToolTip();
+    const { right, top } = stop.getBoundingClientRect();
+    this.tip.update(right, top);
   }
 
   /** Before `init`. */

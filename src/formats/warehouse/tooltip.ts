@@ -5,6 +5,9 @@ const shown = 'tooltip-on-show';
 /** Details that float beside the pointer. */
 export class Tooltip {
   private readonly element = h('div', { class: 'tarvex-tooltip', role: 'tooltip', popover: 'manual' });
+  private listening = new AbortController();
+  /** Runs when what the tip belongs to may have moved away from it. */
+  scrolled = (): void => this.hide();
 
   isAttach(): boolean {
     return this.element.isConnected;
@@ -14,8 +17,11 @@ export class Tooltip {
     // Within a dialog nothing outside it can be seen.
     ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body).append(this.element);
     this.element.showPopover();
+    this.listening = new AbortController();
+    window.addEventListener('scroll', () => this.scrolled(), { capture: true, signal: this.listening.signal });
   }
   dettach(): void {
+    this.listening.abort();
     this.element.classList.remove(shown);
     this.element.remove();
   }

@@ -106,6 +106,9 @@ export class VeltoSignDetail extends WallToWallPanel {
       await page.show(markup, functions);
       page.start();
       showChangedPlaces(page);
+      // A word that has no end would push the other columns off the screen.
+      for (const cell of page.findAll<HTMLElement>('td'))
+        cell.classList.toggle('workflow-long', /\S{20}/.test(cell.textContent));
       const { objName, refSer: refSeries, refId } = entry;
       const review = (this.review = offerReview({ element: page.element, objName, refSeries, refId }));
       page.onDispose(() => review?.end());

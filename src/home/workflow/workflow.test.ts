@@ -199,6 +199,9 @@ test('the inbox finds by words, object, sender and day, and ends with its sessio
 test('the page of a leave calls its own functions, by its table alone', async () => {
   await openInbox();
   await open('L-1014');
+  suite.try('status500', { match: 'LeaveCal.jsp' });
+  press('Who else is away');
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
   press('Who else is away');
   await vi.waitFor(() => expect(find('.workflow-page .container1 table')).not.toBeNull());
   const asked = suite.requests.find(({ url }) => url.includes('LeaveCal.jsp'))!.url;

@@ -228,7 +228,13 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     const room = isLying ? width / 3 : Math.max(height / 3, width / (this.max - this.min + 2));
     return shorten(this.getLabelForValue(Number(value)), room);
   };
-  const names = { stacked, grid: { display: false }, ticks: { color: ink, callback: nameOf } };
+  // Names slant where they are long: as long as there is a line for each, none is left out.
+  const autoSkip = ({ scale }: { scale: Scale }) => {
+    const { width, height } = scale.chart;
+    const room = (isLying ? height : 0.8 * width) / (scale.max - scale.min + 1);
+    return room < 1.3 * Number(Chart.defaults.font.size);
+  };
+  const names = { stacked, grid: { display: false }, ticks: { color: ink, callback: nameOf, autoSkip } };
   const around = { r: { ...numbers, ticks: { ...ticks, maxTicksLimit: 5 }, pointLabels: { color: ink } } };
   const [across, up] = [
     { x: numbers, y: names },

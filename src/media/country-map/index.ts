@@ -10,10 +10,30 @@ interface Country {
 export interface MapDrawing {
   /** What the map is about. Screen readers hear it before the values. */
   title: string;
-  /** By the names of the states, in any letter case. */
+  /** By the names of the states, also older ones. What is no state stands under the map. */
   values: Map<string, number>;
   format?: (value: number) => string;
+  /** Gets the name that `values` has for the state. */
   onSelect?: (state: string) => void;
+}
+
+/** Names of states that have another one on the map. */
+const otherNames: Record<string, string> = {
+  orissa: 'odisha',
+  uttaranchal: 'uttarakhand',
+  pondicherry: 'puducherry',
+  newdelhi: 'delhi',
+  nctofdelhi: 'delhi',
+  andamanandnicobar: 'andamanandnicobarislands',
+  jandk: 'jammuandkashmir',
+};
+/** A name without what people write in different ways. */
+function keyOf(name: string): string {
+  const letters = name
+    .toLowerCase()
+    .replaceAll('&', 'and')
+    .replace(/[^a-z]/g, '');
+  return otherNames[letters] ?? letters;
 }
 
 const svg = <Tag extends keyof SVGElementTagNameMap>(tag: Tag, attributes: Record<string, string>) => {
@@ -30,26 +50,30 @@ export class CountryMap {
   private readonly picture = svg('svg', { class: 'country-map', role: 'group' });
   private readonly note = h('p', { class: 'country-map-note', 'aria-live': 'polite' });
 
+  private readonly others = h('p', { class: 'country-map-note' });
+
   constructor(place: HTMLElement) {
-    place.replaceChildren(this.picture, this.note);
+    place.replaceChildren(h('div', { class: 'country-map-sheet' }, this.picture, this.note, this.others));
   }
 
   async draw({ title, values, format = String, onSelect }: MapDrawing): Promise<void> {
     const country = (await import('@svg-maps/india')).default as Country;
-    const known = new Map([...values].map(([name, value]) => [name.toLowerCase(), value]));
+    const others = new Map(values);
     const [least, most] = [Math.min(...values.values()), Math.max(...values.values())];
     const share = (value: number) => Math.round(20 + (80 * (value - least)) / (most - least || 1));
     const states = country.locations.map(({ name, path }) => {
-      const value = known.get(name.toLowerCase());
+      const own = [...others.keys()].find((other) => keyOf(other) === keyOf(name));
       const state = svg('path', { d: path, fill: '#e3e7ec', stroke: '#fff' });
-      if (value === undefined) return state;
+      if (own === undefined) return state;
+      const value = others.get(own)!;
+      others.delete(own);
       const words = `${name}: ${format(value)}`;
       state.setAttribute('fill', `color-mix(in srgb, ${chartColour(0)} ${share(value)}%, #fff)`);
       state.setAttribute('aria-label', words);
       actAsButton(state);
       const press = () => {
         this.note.textContent = words;
-        onSelect?.(name);
+        onSelect?.(own);
       };
       state.addEventListener('click', press);
       state.addEventListener('focus', () => (this.note.textContent = words));
@@ -59,6 +83,8 @@ export class CountryMap {
     this.picture.setAttribute('aria-label', title);
     this.picture.replaceChildren(...states);
     this.note.textContent = '';
+    const words = [...others].map(([name, value]) => `${name || 'No state'}: ${format(value)}`);
+    this.others.textContent = words.length ? `Not on the map: ${words.join(', ')}` : '';
   }
 
   /** The map on white ground. */

@@ -238,10 +238,18 @@ export class MapView extends Widget {
   private async showTold(marker: Marker, tell: () => HTMLElement | Promise<HTMLElement>): Promise<void> {
     const told = await tell();
     if (!this.map || !marker.getElement()?.isConnected) return;
-    marker
+    // Room for the buttons at the left
+    const left = 56;
+    const maxWidth = Math.min(350, this.map.getSize().x - left - 48);
+    const popup = marker
       .unbindPopup()
-      .bindPopup(told, { minWidth: 160, maxWidth: 350, offset: [0, -32] })
-      .openPopup();
+      .bindPopup(told, { minWidth: 160, maxWidth, offset: [0, -32], autoPanPaddingTopLeft: [left, 8] })
+      .openPopup()
+      .getPopup()!;
+    // A part of the text may arrive later, such as an address. The whole popup stays in view.
+    const size = new ResizeObserver(() => requestAnimationFrame(() => popup.isOpen() && popup.update()));
+    size.observe(told);
+    marker.once('popupclose', () => size.disconnect());
   }
 
   /** Shows what a pin tells, as if it had been pressed; on a map that is still to come, once it is there. */

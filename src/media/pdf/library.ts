@@ -23,9 +23,22 @@ interface Reader {
 }
 let reader: Reader | undefined;
 
+/** The library reads a page's text by "for await", which streams in Safari and on iPhones do not know. */
+function completeStreams(): void {
+  if (Symbol.asyncIterator in ReadableStream.prototype) return;
+  Object.defineProperty(ReadableStream.prototype, Symbol.asyncIterator, {
+    configurable: true,
+    async *value(this: ReadableStream<unknown>) {
+      const parts = this.getReader();
+      for (let part = await parts.read(); !part.done; part = await parts.read()) yield part.value;
+    },
+  });
+}
+
 /** One worker reads all documents. */
 function getReader(): Reader {
   if (reader) return reader;
+  completeStreams();
   const address = new URL('../../../node_modules/pdfjs-dist/legacy/build/pdf.worker.min.mjs', import.meta.url);
   const port = new Worker(address, { type: 'module' });
   const broken = new Promise<never>((_, reject) => {

@@ -41,6 +41,21 @@ test('only the wanted pages show', async () => {
   await expect.poll(drawn).toEqual([3, 5]);
 });
 
+test('a selected text stays selected when its page is drawn anew', async () => {
+  const view = open();
+  await view.show(file, { title: 'Prices', pages: [3], isSelectable: true });
+  const findWords = () =>
+    [...document.querySelectorAll('.pdf-text > span')].find((one) => one.textContent === 'Line of page 3');
+  await expect.poll(findWords).toBeTruthy();
+  getSelection()!.selectAllChildren(findWords()!);
+  const canvas = document.querySelector('canvas');
+  const width = findWords()!.getBoundingClientRect().width;
+  view.area.zoomTo(2);
+  await expect.poll(() => document.querySelector('canvas')).not.toBe(canvas);
+  expect(String(getSelection())).toBe('Line of page 3');
+  expect(findWords()!.getBoundingClientRect().width / width).toBeCloseTo(2, 1);
+});
+
 test('what is no PDF is refused', async () => {
   await expect(open().show(new Blob(['<html>']), { title: 'Prices' })).rejects.toThrow('This file is no PDF');
 });

@@ -22,6 +22,7 @@ export class VeltoComponentHost extends WallToWallPanel {
     const name = objType.trim().toUpperCase() === 'J' ? 'generalized_process' : objName;
     const loader = new ComponentLoader(name, name);
     loader.parameters = { ...values, showHeader: 'true', userID: VeltoConstants.userId, OBJ_NAME: objName };
+    loader.listener = (event) => (event as { id?: string } | null)?.id === 'close' && this.onBack();
     this.component = this.addToContent(new ComponentElement(loader));
   }
 

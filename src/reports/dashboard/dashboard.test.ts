@@ -211,6 +211,12 @@ test('a filter that begins with two values keeps both, and takes others to them'
 test('a card offers what can be done with its record', async () => {
   await open('key_accounts');
   await loaded();
+  await userEvent.click(tile('Accounts').querySelector('a')!);
+  const { searchParams } = new URL((find('.complaincePopupPnl iframe') as HTMLIFrameElement).src);
+  const told = ['metadataname', 'name', 'cust_code', 'FLAG'].map((name) => searchParams.get(name));
+  expect(told).toEqual(['visits', 'Albion Stores', 'C1001,C1002', 'N']);
+  await userEvent.keyboard('{Escape}');
+  expect(button('New order')).toBeFalsy();
   await userEvent.click(tile('Accounts').querySelector('[role=button]')!);
   await vi.waitFor(() => expect(button('New order')).toBeTruthy());
 });

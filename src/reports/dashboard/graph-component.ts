@@ -18,7 +18,7 @@ import '../inputs/message.css';
 import './dashboard.css';
 import { exportToEXCEL, makeRequest } from './exports.ts';
 import { VeltoDBRMobFilterCreator } from './filter-popup.ts';
-import { createLinkTip, createPersonPage } from './popups.ts';
+import { createLinkPage, createLinkTip, createPersonPage, type CardLink } from './popups.ts';
 import { ReportTile, type TileHost, type TileSettings } from './tile.ts';
 
 /** What a report begins with where another one has led to it. */
@@ -361,6 +361,10 @@ export class GraphComponent extends Panel implements TileHost {
 
   showPerson(name: string): void {
     this.open(createPersonPage(name, this.linkValues));
+  }
+
+  openLink(...link: CardLink): void {
+    this.open(createLinkPage(...link));
   }
 
   private async exportTables(title: string): Promise<void> {

@@ -37,10 +37,33 @@ export function createLinkTip(
 }
 
 /** The suite's own page of how a person keeps to his plan. */
-export function createPersonPage(personName: string, filters: Parameters): VeltoPopupPanel {
-  const src = suiteAddress(compliancePage, { metadataname: 'compliancegrid', personName, ...filters, FLAG: 'N' });
+export const createPersonPage = (personName: string, filters: Parameters): VeltoPopupPanel =>
+  createSuitePage(personName, { metadataname: 'compliancegrid', personName, ...filters });
+
+function createSuitePage(title: string, parameters: Parameters, height = 0): VeltoPopupPanel {
+  const src = suiteAddress(compliancePage, { ...parameters, FLAG: 'N' });
   const popup = new VeltoPopupPanel(true, false, '', true);
   popup.element.classList.add('complaincePopupPnl');
-  popup.setContent(h('iframe', { class: 'complainceFramePadding', title: personName, src }));
+  const style = height && `height: min(${height}px, 75vh)`;
+  popup.setContent(h('iframe', { class: 'complainceFramePadding', title, src, style }));
   return popup;
+}
+
+/** What a link in a card gives to `linkFunction`. The suite fills more of it than is used. */
+export type CardLink = [
+  metadataName: string,
+  cellValue: string | number,
+  properties?: string,
+  address?: string,
+  parameters?: string,
+  x?: string,
+  status?: string,
+  height?: string | number,
+];
+
+/** The suite's own page of the figures behind a value. */
+export function createLinkPage(...[name, cell, properties = '', , parameters = '', , , height]: CardLink) {
+  const query = new URLSearchParams(`metadataname=${name}${properties}&${parameters}`);
+  const all = { ...Object.fromEntries(query), CELL_VAL: String(cell).trim() };
+  return createSuitePage(name, all, parseInt(String(height), 10) || 0);
 }

@@ -4,6 +4,7 @@ import { createCloseButton, h, Panel } from '../../kit/index.ts';
 import { buildChartDataMSSG, getFltrDataJson, textOf } from '../data/cells.ts';
 import { summaryOf } from '../data/drawing.ts';
 import { bodies, type TileBody } from './bodies.ts';
+import type { CardLink } from './popups.ts';
 
 /** What a component's tile leaves to its report. */
 export interface TileHost {
@@ -11,6 +12,8 @@ export interface TileHost {
   press(tile: ReportTile, row: ReportRow, met: { element: HTMLElement } | { column: string }): void;
   /** The user wants to see how a person keeps to his plan. */
   showPerson(name: string): void;
+  /** The user has pressed a link in a card. */
+  openLink(...link: CardLink): void;
   /** The report's filters as they go into an address. */
   readonly parameters: string;
 }

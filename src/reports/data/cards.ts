@@ -13,6 +13,11 @@ export interface CardPlace {
   parameters: string;
 }
 
+/** Attributes whose value calls functions of the page. */
+const calls = /(\b(?:on\w+\s*=\s*|href\s*=\s*(?=["']\s*javascript:))(?:"[^"]*"|'[^']*'))/i;
+/** Keeps a value within the quotes of an argument. */
+const escapeArgument = (value: string) => value.replace(/[\\'"]/g, '\\$&');
+
 const columnsIn = (template: string): string[] => [...template.matchAll(/\{([^{}]*)\}/g)].map(([, name = '']) => name);
 
 /**
@@ -20,10 +25,20 @@ const columnsIn = (template: string): string[] => [...template.matchAll(/\{([^{}
  * their own. What a row says is text, whatever stands in it.
  */
 export function fillCard(template: string, row: ReportRow, { containerId, parameters }: CardPlace): string {
-  const names = new Set([...columnsIn(template), parameterList].filter((name) => /^\w+$/.test(name)));
-  const known: Record<string, string> = { [parentId]: containerId, [parameterList]: parameters };
-  const words = new RegExp(`\\{?\\b(${[...names].join('|')})\\b\\}?`, 'g');
-  return template.replace(words, (_, name: string) => escapeHtml(known[name] ?? textOf(row[name])));
+  const names = new Set([...columnsIn(template), parentId].filter((name) => /^\w+$/.test(name)));
+  // The filters begin with a separator of their own, and stand right behind the word before them.
+  const words = new RegExp(`${parameterList}|\\{?\\b(${[...names].join('|')})\\b\\}?`, 'g');
+  const valueOf = (name?: string) =>
+    name === undefined ? parameters : name === parentId ? containerId : textOf(row[name]);
+  return template
+    .split(calls)
+    .map((part, index) =>
+      part.replace(words, (_, name?: string) => {
+        const value = valueOf(name);
+        return escapeHtml(index % 2 ? escapeArgument(value) : value);
+      }),
+    )
+    .join('');
 }
 
 /** One table with a row for each of the rows: what stands in the template's body is filled once for each. */

@@ -64,10 +64,10 @@ test('a pie is one of the values that it was given; where all are nothing it is 
 
 test('what a row says stays text in its card, whatever it says', () => {
   const place = { containerId: 'c1', parameters: '&region=R%26D' };
-  const template = '<a href="#{a_tag_parentid}" data-link="PARAMETERLIST">{NAME}</a> NAME: {QTY}';
+  const template = '<a href="#{a_tag_parentid}" data-link="pagePARAMETERLIST">{NAME}</a> NAME: {QTY}';
   const row = { NAME: '<img src=x onerror=alert(1)> QTY', QTY: 5 };
   const name = '&lt;img src=x onerror=alert(1)&gt; QTY';
-  expect(fillCard(template, row, place)).toBe(`<a href="#c1" data-link="&amp;region=R%26D">${name}</a> ${name}: 5`);
+  expect(fillCard(template, row, place)).toBe(`<a href="#c1" data-link="page&amp;region=R%26D">${name}</a> ${name}: 5`);
   const table = '<table><thead><th>N</th></thead><tbody class="t"><tr><td>{QTY}</td></tr></tbody></table>';
   expect(fillTable(table, [{ QTY: 1 }, { QTY: 2 }], place)).toBe(
     '<table><thead><th>N</th></thead><tbody class="t"><tr><td>1</td></tr><tr><td>2</td></tr></tbody></table>',

@@ -8,7 +8,7 @@ export const labelOf = ({ labels = [] }: ReportComponent, row: ReportRow): strin
 
 const numbers = (rows: readonly ReportRow[], { column }: ValueColumn) => rows.map((row) => numberOf(row[column]));
 
-/** A category needs this many pixels to be told from its neighbours. */
+/** A category needs this many pixels to be told from its neighbours, at the usual size of letters. */
 const categoryWidth = 44;
 /** So many show first where there is no room for all. */
 const firstCategories = 3;
@@ -91,6 +91,10 @@ const heatmap: Shape = ({ labels: [across = '', down = ''] = [], values: [value]
 });
 
 const shapes: Partial<Record<ReportComponent['kind'], Shape>> = { serial, stack: serial, pie, bubble, heatmap };
+
+/** Height in letters that a chart needs so that its lying bars can be told apart; 0 for other charts. */
+export const heightOf = ({ kind, shape, values = [] }: ReportComponent, rows: readonly ReportRow[]): number =>
+  shape === 'lying' ? 4 + rows.length * (kind === 'stack' ? 1.5 : Math.max(1.5, values.length)) : 0;
 
 /** A component's chart, for a place of this width; null for one that is no chart. */
 export function drawingOf(component: ReportComponent, rows: readonly ReportRow[], width: number): Drawing | null {

@@ -53,8 +53,8 @@ function sharedLength(one: string, other: string): number {
 const reversed = (text: string) => [...text].reverse().join('');
 
 /**
- * Finds the place of the marked words in a text that may have changed: of equal words those in the same context, then the
- * nearest to the old place. Null when the words are gone.
+ * Finds the place of the marked words in a text that may have changed: of equal words those in the same context, then
+ * the nearest to the old place. Null when the words are gone.
  */
 export function findWords(text: string, mark: Pick<TextMark, 'quote' | 'start' | 'before' | 'after'>): number | null {
   const { quote, start, before = '', after = '' } = mark;

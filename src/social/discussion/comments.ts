@@ -58,12 +58,21 @@ export class CommentsPlugin extends Panel {
 
   /** The first comments, or all. Adds what is new, and leaves what is open or being written as it is. */
   take({ RM = 0, CMTS }: CommentList): void {
-    for (const [index, comment] of CMTS.entries()) {
+    const isOwn = ({ PI = '' }: CommentInfoBean) => [this.reference.refId.trim(), ''].includes(PI.trim());
+    for (const [index, comment] of CMTS.filter(isOwn).entries()) {
       const known = this.shown.get(comment.CI);
       if (known) known.expect(comment.RC);
       else this.show(comment, index);
     }
     this.expect(Math.max(RM, this.shown.size));
+    const replies = CMTS.filter((comment) => !isOwn(comment));
+    if (replies.length) for (const comment of this.shown.values()) comment.takeReplies(replies);
+  }
+
+  /** Replies can come in one list with comments. Those to other comments are left out here. */
+  takeReplies(CMTS: CommentInfoBean[]): void {
+    const isHere = ({ PI }: CommentInfoBean) => PI.trim() === this.reference.refId || this.shown.has(PI.trim());
+    if (CMTS.some(isHere)) this.take({ RM: this.total, CMTS });
   }
 
   /** So many there are. */
@@ -169,6 +178,10 @@ class DisplayCommentPanel extends Panel {
     if (target === thread) return;
     this.replies = body.add(target);
     target.expect(RC);
+  }
+
+  takeReplies(replies: CommentInfoBean[]): void {
+    this.replies?.takeReplies(replies);
   }
 
   /** So many replies there are by now. */

@@ -127,17 +127,20 @@ export class DiscussionScreen extends WallToWallPanel {
 
   private draw(): void {
     const { posts, hasMore, answer } = this.discussion;
-    const newest = this.list.children[0]?.element;
-    const place = newest?.offsetTop ?? 0;
+    const { element: scroller } = this.content;
+    const { activeElement } = document;
+    // What comes in above moves neither what the user writes nor what he reads. Most browsers see to the latter.
+    const isWriting = activeElement !== document.body && this.list.element.contains(activeElement);
+    const isRead = scroller.scrollTop > 0 ? this.list.children[0]?.element : undefined;
+    const isKept = isRead && CSS.supports('overflow-anchor', 'auto');
+    const held = isKept ? undefined : isWriting ? activeElement! : isRead;
+    const place = held?.getBoundingClientRect().top ?? 0;
     for (const [index, post] of posts.entries()) {
       const known = this.rows.get(post.postId);
       if (known) known.take(post);
       else this.rows.set(post.postId, this.list.insert(new PostRow(post, this.discussion, this.group), index));
     }
-    // What comes in above does not move what the user reads. Most browsers see to that themselves.
-    const { element: scroller } = this.content;
-    if (newest && scroller.scrollTop > 0 && !CSS.supports('overflow-anchor', 'auto'))
-      scroller.scrollTop += newest.offsetTop - place;
+    if (held) scroller.scrollTop += held.getBoundingClientRect().top - place;
     this.moreButton.hidden = !hasMore;
     // The note stands above the posts, out of sight from here.
     const hasFailed = answer.failure !== null;

@@ -48,7 +48,7 @@ function containing<T>(items: readonly T[], typed: string, textOf: (item: T) => 
 export const matching = <T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] =>
   containing(items, typed, (item) => textOf(item).toLowerCase());
 
-/** What records are searched by, in small letters. A long list would take long to be written anew for each key. */
+/** Search texts of records, in small letters. For a long list they would take long to be written with each key. */
 const searchTexts = new WeakMap<PophelpRow, { columns: string; text: string }>();
 
 function searchTextOf(row: PophelpRow, columns: TellingColumns, key: string): string {

@@ -148,6 +148,20 @@ describe('a text that is typed and left', () => {
   });
 });
 
+test('Tab leads from open suggestions to the next field, and Alt+Down opens the whole list', async () => {
+  const { box, options } = show({ query, list: () => getMVPopUpXmlString(customers, 'all') });
+  const next = document.body.appendChild(document.createElement('input'));
+  await userEvent.type(box, 'al');
+  await vi.waitFor(() => expect(options().length).toBeGreaterThan(1));
+  await userEvent.tab();
+  expect(document.activeElement).toBe(next);
+  next.remove();
+  box.focus();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await vi.waitFor(() => expect(document.querySelector('.lookupList')).not.toBeNull());
+  document.querySelector<HTMLElement>('.cancelButton')!.click();
+});
+
 test('a search finds what is shown, and not what programs keep beside it', async () => {
   const { box, options, field } = show({ query });
   await userEvent.type(box, 'al');

@@ -35,6 +35,8 @@ export interface TileHost {
   readonly dashboardName: string;
   /** Here a tile keeps what outlives it while the dashboard is open, under its id: another filter makes a new tile. */
   readonly keptReports: Map<string, unknown>;
+  /** A tile that has led to a page of its own adds what closes that: Back runs the last one. */
+  readonly waysBack: Set<() => void>;
   /** Room for the tile, in pixels. */
   readonly width: number;
   /** Height that the metadata asks for, in pixels. */

@@ -238,6 +238,9 @@ export class TileBodyComponent {
       get keptReports() {
         return dashboard().keptReports;
       },
+      get waysBack() {
+        return dashboard().waysBack;
+      },
       get width() {
         return width();
       },

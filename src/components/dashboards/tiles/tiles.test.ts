@@ -134,7 +134,7 @@ test('rows with markup are as high as that, and all can be seen', async () => {
   expect(view.scrollHeight).toBe(view.clientHeight);
 });
 
-test('a planning cell says that it has taken no figure', async () => {
+test('a planning cell keeps what is typed, and says when it is left that this is no figure', async () => {
   const { grid } = createGrid();
   const element = await show(QVTableComponent, {
     ELEMENT_DATA: grid,
@@ -145,8 +145,9 @@ test('a planning cell says that it has taken no figure', async () => {
   await expect.poll(() => element.querySelectorAll('input').length).toBeGreaterThan(0);
   const field = element.querySelector('input')!;
   await page.elementLocator(field).fill('abc');
-  field.dispatchEvent(new Event('change'));
-  expect([field.value, grid[0]!.P]).toEqual(['0', '0']);
+  expect([field.value, grid[0]!.P]).toEqual(['abc', '0']);
+  field.blur();
+  await expect.poll(() => field.value).toBe('0');
 });
 
 test('a member keeps its colour when a filter leaves others out', () => {

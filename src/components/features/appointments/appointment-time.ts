@@ -42,14 +42,18 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
       align-items: center;
       gap: var(--space-1);
     }
+    .qv-visit-days {
+      display: grid;
+      flex: 1;
+      grid-template-columns: repeat(auto-fit, minmax(3.5rem, 1fr));
+      gap: var(--space-1);
+    }
     .qv-visit-hours {
       display: grid;
       gap: var(--space-2);
       padding-top: var(--space-3);
     }
     .qv-visit-choice {
-      flex: 1;
-      min-width: 0;
       min-height: 48px;
       padding: var(--space-1) var(--space-2);
       border: 1px solid var(--line);
@@ -79,18 +83,20 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
         >
           <qv-icon [path]="icons.earlier" />
         </button>
-        @for (day of days(); track day.date) {
-          @if ($index >= firstDateIndex() && $index <= lastDateIndex()) {
-            <button
-              type="button"
-              class="qv-visit-choice"
-              [attr.aria-pressed]="day === chosenDay()"
-              (click)="chooseDay(day)"
-            >
-              {{ day.name }}
-            </button>
+        <div class="qv-visit-days">
+          @for (day of days(); track day.date) {
+            @if ($index >= firstDateIndex() && $index <= lastDateIndex()) {
+              <button
+                type="button"
+                class="qv-visit-choice"
+                [attr.aria-pressed]="day === chosenDay()"
+                (click)="chooseDay(day)"
+              >
+                {{ day.name }}
+              </button>
+            }
           }
-        }
+        </div>
         <button
           type="button"
           class="qv-icon-button"

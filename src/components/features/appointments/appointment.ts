@@ -1,8 +1,11 @@
 import {
+  afterNextRender,
   ChangeDetectionStrategy,
   Component,
   computed,
+  ElementRef,
   inject,
+  Injector,
   input,
   output,
   signal,
@@ -74,6 +77,8 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected readonly to24Hours = to24Hours;
   private readonly service = inject(DoctorService);
   private readonly dialogs = inject(AlertDialogService);
+  private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   /** Names the booking. It stays until the server has accepted that. */
   private reference = String(getRandomNumber());
   /** Only the answer to the last search counts. */
@@ -131,7 +136,8 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected narrow(by: WritableSignal<string>, code: string): void {
     if (by() === code) return;
     by.set(code);
-    void this.doctorList();
+    if (this.fault()) this.retry();
+    else void this.doctorList();
   }
 
   protected open(doctor: Doctor): void {
@@ -150,6 +156,11 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     const doctor = { SC_CODE, SC_NAME, SPL_CODE, SPECIALITY, DOC_EMAIL_ID: EMAIL_ID };
     this.refusal.set('');
     this.appointmentjSon.set({ ...doctor, APPOINT_DATE: DATE, ...STRG_VISIT_INFO });
+  }
+  /** On a phone the rest of the form may begin below the screen. */
+  protected dateTimeSelected(): void {
+    const showFoot = () => this.element.querySelector('.qv-doctor-foot')?.scrollIntoView({ block: 'nearest' });
+    afterNextRender(showFoot, { injector: this.injector });
   }
   protected hidePatientBtn(): void {
     this.appointmentjSon.set(null);

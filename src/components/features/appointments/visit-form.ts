@@ -13,11 +13,13 @@ import {
   createPlace,
   writePlain,
   type DoctorContact,
+  type Locality,
   type Place,
   type PlaceTimeEntity,
   type PluginConfig,
   type State,
 } from '../../../contract/index.ts';
+import { FormsModule } from '@angular/forms';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
@@ -25,7 +27,7 @@ import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
 import type { FormField } from '../../kit/forms/form-field.ts';
 import { QVMapComponent, QVMarkerComponent } from '../../kit/map.ts';
-import { QVTimePickerComponent, type TimeSelection } from '../../kit/time-picker.ts';
+import { QVTimePickerComponent } from '../../kit/time-picker.ts';
 import { PlaceSearchComponent } from '../places/place-search.ts';
 import { DoctorFormService } from './doctor-form-service.ts';
 import { to24Hours, weekDays } from './times.ts';
@@ -44,6 +46,7 @@ function todayAt(time: string): Date {
   selector: 'doctor-visit-form',
   imports: [
     DynamicFormBuilderComponent,
+    FormsModule,
     MessageComponent,
     PlaceSearchComponent,
     QVAutosuggestComponent,
@@ -79,6 +82,9 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
 
   protected readonly visitPlace = signal('');
   protected readonly currentVisitLocation = signal('');
+  /** Patients look for doctors by these. */
+  protected readonly localities = signal<Locality[]>([]);
+  protected readonly localityCode = signal('');
   protected readonly pte = signal<PlaceTimeEntity>(createPlace());
   protected readonly marker = computed(() => {
     const [lat = 0, lng = 0] = this.pte().geoPos.split(',').map(Number);
@@ -90,11 +96,14 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected readonly failure = signal('');
   protected readonly refusal = signal('');
   protected readonly isSaving = signal(false);
-  private readonly isChanged = signal(false);
+  protected readonly isChanged = signal(false);
+  /** What was typed for state and city, and not chosen from their lists. */
+  protected typed = { state: '', city: '' };
 
   protected readonly getFields = signal<FormField[]>([]);
   protected readonly errorFlag = signal(false);
   protected readonly contactRefusal = signal('');
+  protected isContactChanged = false;
 
   private readonly service = inject(DoctorFormService);
   private readonly dialogs = inject(AlertDialogService);
@@ -102,14 +111,19 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   ngOnInit(): void {
     void this.initializeField();
   }
-  isUnsaved = (): boolean => this.isChanged();
+  isUnsaved = (): boolean => this.isChanged() || this.isContactChanged;
 
   protected async initializeField(): Promise<void> {
     this.isLoading.set(true);
     this.failure.set('');
     this.pte.set(createPlace());
     try {
-      const [{ contact, visits }] = await Promise.all([this.service.getDoctorDetails(), this.takeStates()]);
+      const [{ contact, visits }, localities] = await Promise.all([
+        this.service.getDoctorDetails(),
+        this.service.getlocalityList(),
+        this.takeStates(),
+      ]);
+      this.localities.set(localities);
       this.showContact(contact);
       if (visits) {
         this.visitDays.set(visits.visitDays);
@@ -117,6 +131,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
         this.cityValue.set(visits.city);
         this.fromTime.set(to24Hours(visits.fromTime));
         this.toTime.set(to24Hours(visits.toTime));
+        this.localityCode.set(visits.localityCode);
         this.visitPlace.set(visits.visitPlace);
         this.currentVisitLocation.set(visits.visitPlaceAddress);
         this.pte.set({ ...createPlace(), ...visits.pte });
@@ -149,12 +164,14 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   }
 
   protected synchCityData(state: string): void {
+    this.typed.state = '';
     if (state === this.stateValue()) return;
     this.isChanged.set(true);
     this.stateValue.set(state);
     this.cityValue.set('');
   }
   protected chooseCity(city: string): void {
+    this.typed.city = '';
     this.isChanged.set(true);
     this.cityValue.set(city);
   }
@@ -163,22 +180,33 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     this.isChanged.set(true);
     this.currentVisitLocation.set(place.address);
     this.visitPlace.set(visitPlaceOf(place));
+    const parts = this.visitPlace().split(',');
+    const locality = this.localities().find(({ DESCR }) => parts.includes(DESCR));
+    if (locality) this.localityCode.set(locality.LOCALITY_CODE);
     this.pte.update((pte) => ({ ...pte, geoPos: writePlain(place), descr: this.visitPlace() }));
+  }
+  protected chooseLocality(code: string): void {
+    this.isChanged.set(true);
+    this.localityCode.set(code);
   }
   protected move(marker: QVMarkerComponent): void {
     this.isChanged.set(true);
     this.pte.update((pte) => ({ ...pte, geoPos: writePlain(marker.position()) }));
   }
 
-  protected Converttimeformat({ hhTime, mmTime }: TimeSelection, which: 'frdate' | 'todate'): void {
+  protected Converttimeformat(text: string, which: 'frdate' | 'todate'): void {
     this.isChanged.set(true);
-    (which === 'frdate' ? this.fromTime : this.toTime).set(`${hhTime}:${mmTime}`);
+    (which === 'frdate' ? this.fromTime : this.toTime).set(to24Hours(text));
   }
 
   private findFault(): string {
     if (!this.visitDays().length) return 'Please choose the days on which you receive patients.';
-    if (!this.stateValue() || !this.cityValue()) return 'Please choose your state and city.';
+    const { state, city } = this.typed;
+    const isUnclear = (state && state !== this.stateValue()) || (city && city !== this.cityValue());
+    if (isUnclear || !this.stateValue() || !this.cityValue())
+      return 'Please choose your state and city from the lists.';
     if (!this.marker()) return 'Please find the place where you receive patients.';
+    if (!this.localityCode()) return 'Please choose the locality in which patients find you.';
     if (!this.fromTime() || !this.toTime()) return 'Please enter from when to when you receive patients.';
     if (this.isStartEndTimeSame()) return 'The visiting hours begin and end at the same time.';
     return this.isVisitTimeValid() ? '' : 'The visiting hours end before they begin.';
@@ -193,6 +221,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
       visitDays: this.visitDays(),
       state: this.stateValue(),
       city: this.cityValue(),
+      localityCode: this.localityCode(),
       visitPlace: this.visitPlace(),
       visitPlaceAddress: this.currentVisitLocation(),
       ...{ fromTime, toTime },
@@ -224,6 +253,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
       const words = await this.service.saveDoctorDetails({ contact });
       this.showContact(contact);
       this.errorFlag.set(false);
+      this.isContactChanged = false;
       this.dialogs.alert('Your Details', words || 'Your details are saved.');
     } catch (error) {
       this.contactRefusal.set(messageOf(error));

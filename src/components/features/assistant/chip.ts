@@ -23,7 +23,7 @@ import { TouchClickDirective } from './touch-click.ts';
       cursor: pointer;
     }
     button:is(:hover, :active, :focus-visible) {
-      background: var(--mat-sys-primary-container);
+      background: color-mix(in srgb, var(--mat-sys-primary) 5%, var(--paper));
     }
     /* In the narrow menu */
     .vxq-small {

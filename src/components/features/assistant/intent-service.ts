@@ -28,6 +28,7 @@ const firstIdentity = '00';
 const instances = perSession(() => new Map<string, AssistantInstance>());
 const preference = perSession(() => signal(''));
 
+const keyOf = (instanceId: string) => `bi_assistant_${instanceId}`;
 const newIdentity = () => String(getRandomNumber());
 
 /** Speaks with the intent service, for every open assistant. Each goes by the id of the element that it stands in. */
@@ -39,11 +40,11 @@ export class VXQIntentService {
   /** Makes an instance, in place of an earlier one. */
   loadComponentData(instanceId: string, settings: AssistantSettings): AssistantInstance {
     const instance = new AssistantInstance(settings);
-    instances().set(`bi_assistant_${instanceId}`, instance);
+    instances().set(keyOf(instanceId), instance);
     return instance;
   }
   instance(instanceId: string): AssistantInstance {
-    const instance = instances().get(`bi_assistant_${instanceId}`);
+    const instance = instances().get(keyOf(instanceId));
     if (!instance) throw new Error(`No assistant is open in ${instanceId}.`);
     return instance;
   }
@@ -71,9 +72,12 @@ export class VXQIntentService {
     if (objNameDummy !== 'WELCOME') return instance.multipleSubstrictions.set(objNameDummy);
     // What was said while there were no intents stays.
     const isNew = instance.converstations().length === 0;
-    if (isNew && !instance.fault()) await this.ask(instanceId, 'WELCOME');
+    const begins = isNew && !instance.fault();
+    if (begins) await this.ask(instanceId, 'WELCOME');
+    // The user may have signed out meanwhile.
+    if (instances().get(keyOf(instanceId)) !== instance) return;
     await this.applyNotification(instanceId);
-    if (isNew) await this.startSpeechListener(instanceId);
+    if (begins) await this.startSpeechListener(instanceId);
   }
 
   /** The request that the assistant was opened with. Its answer stands below it, or is asked for. */

@@ -122,6 +122,7 @@ export class MessagesComponent {
   /** The present. The times of all messages are told from it. */
   protected readonly now = linkedSignal({ source: this.messages, computation: () => Date.now() });
   private isAtEnd = true;
+  private lastTop = 0;
 
   constructor() {
     const ending = inject(DestroyRef);
@@ -150,6 +151,8 @@ export class MessagesComponent {
   }
   protected follow(): void {
     const { scrollTop, clientHeight, scrollHeight } = this.section().nativeElement;
-    this.isAtEnd = scrollHeight - scrollTop - clientHeight < 40;
+    // What has grown below is no step back.
+    this.isAtEnd = scrollHeight - scrollTop - clientHeight < 40 || (this.isAtEnd && scrollTop >= this.lastTop);
+    this.lastTop = scrollTop;
   }
 }

@@ -131,7 +131,10 @@ export class SelectionListComponent implements OnInit {
 
   /** The argument whose values the list shows; null for intents. */
   readonly argument = signal<IntentArgument | null>(null);
-  protected readonly title = computed(() => this.argument()?.ARG_DESCR ?? this.argument()?.ARG_NAME ?? 'What I can do');
+  protected readonly title = computed(() => {
+    const name = this.argument()?.ARG_DESCR ?? this.argument()?.ARG_NAME ?? 'What I can do';
+    return name.charAt(0).toUpperCase() + name.slice(1);
+  });
   protected readonly pophelpData = computed(() => this.service.instance(this.targetId()).userIntents);
   private readonly values = signal<readonly ValueEntry[]>([]);
   protected readonly isLoading = signal(false);

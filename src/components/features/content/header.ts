@@ -73,6 +73,7 @@ const tagsOf = (contents: readonly ContentRecord[]): string[] =>
       </mat-select>
     </mat-form-field>
     <qv-content-pin pinType="HEADER" />
+    <ng-content />
     @if (suggestions().length) {
       <div class="qv-content-tags" role="group" aria-label="Tags">
         @for (tag of suggestions(); track tag) {

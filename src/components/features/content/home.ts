@@ -7,7 +7,7 @@ import { ContentListComponent } from './list.ts';
 import { ContentSandbox } from './sandbox.ts';
 import { ContentSearchComponent } from './search.ts';
 
-/** The documents of a library in their sections, or those that a search has found. */
+/** The documents of a library in their sections, or those that a search has found. Its content stands in the header. */
 @Component({
   selector: 'content-home',
   imports: [ContentHeaderComponent, ContentListComponent, ContentSearchComponent, MessageComponent],
@@ -18,7 +18,9 @@ import { ContentSearchComponent } from './search.ts';
         [docReferences]="data.userDocContents"
         [references]="references()"
         (onSearch)="setSearchVal($event)"
-      />
+      >
+        <ng-content />
+      </content-header>
       <content-search [searchValue]="searchValue()" [docContents]="data.userDocContents" />
       @if (!searchValue()) {
         @for (section of sections(); track section.refSerDescr) {

@@ -44,29 +44,28 @@ export interface LibraryResponse {
     .qv-library-alone {
       padding: var(--space-3);
     }
-    .qv-library-links {
-      display: flex;
-      align-items: center;
-      justify-content: flex-end;
+    .qv-library-note {
+      margin: 0 0 var(--space-2);
       color: var(--ink-soft);
     }
   `,
   template: `
     <div [class.qv-library-alone]="!response()">
       @if (!response()) {
-        <div class="qv-library-links">
-          @if (sandbox.isCopy()) {
-            <span>Without a network: as it was last seen.</span>
-          }
-          <qv-links-menu [links]="links()" (choose)="follow($event)" />
-        </div>
+        @if (sandbox.isCopy()) {
+          <p class="qv-library-note">Without a network: as it was last seen.</p>
+        }
         <qv-message
           [loading]="!sandbox.contentList$() && !sandbox.fault()"
           [failure]="sandbox.fault()"
           (retry)="load()"
         />
       }
-      <content-home />
+      <content-home>
+        @if (!response()) {
+          <qv-links-menu [links]="links()" (choose)="follow($event)" />
+        }
+      </content-home>
     </div>
   `,
 })

@@ -4,6 +4,7 @@ import { listUploads, uploadNews, type PluginConfig } from '../../../contract/in
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
+import { pictureOf } from '../content/card.ts';
 
 /** Files on their way to the suite, by the objects that they belong to. */
 @Component({
@@ -72,6 +73,7 @@ import type { PluginComponent } from '../../core/plugin-host.ts';
         <ul>
           @for (upload of group.uploadings; track upload.id) {
             <li>
+              <qv-icon [path]="pictureOf({ docName: upload.name })" />
               <div class="qv-upload">
                 <div>{{ upload.name }}</div>
                 <div class="avatar-sub-text">{{ upload.size }} MB</div>
@@ -112,6 +114,7 @@ export class UploadProgressListComponent implements PluginComponent {
     expand: mdiChevronRight,
     collapse: mdiChevronDown,
   };
+  protected readonly pictureOf = pictureOf;
   private readonly all = signal(listUploads());
   /** Uploads that the user has removed. */
   private readonly removed = signal<ReadonlySet<string>>(new Set());

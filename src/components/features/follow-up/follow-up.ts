@@ -117,7 +117,6 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   protected async srchActions(): Promise<void> {
     const objName = this.inputObjName();
     if (this.isSearching()) return;
-    if (!objName) return this.fault.set({ words: 'Please choose an object.', retry: () => this.fault.set(null) });
     this.fault.set(null);
     this.isSearching.set(true);
     try {

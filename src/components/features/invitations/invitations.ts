@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  ElementRef,
   inject,
   input,
   output,
@@ -37,7 +38,7 @@ const statusTexts: Record<InvitationStatus, string> = { P: 'Waiting', R: 'Accept
   styleUrl: './invitations.css',
   template: `
     <div class="user-invitation-container" [class.qv-invite-open]="isOpen()">
-      <section>
+      <section #list>
         <div class="qv-invite-head">
           <qv-picture [src]="picture()" (failed)="picture.set('images/errMenu.png')" />
           <h2>User Invitation</h2>
@@ -101,15 +102,16 @@ export class UserInvitationComponent implements OnInit, PluginComponent {
   protected readonly picture = signal('/tarvex/images/menuImages/web/Nebulor/userInviation.png');
   protected readonly statusTexts = statusTexts;
   private readonly detail = viewChild(UserInviteDetailComponent);
+  private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
   private readonly service = inject(UserInvitationService);
 
   ngOnInit(): void {
     void this.load();
   }
   isUnsaved = (): boolean => Boolean(this.detail()?.isUnsaved());
-  /** Back leads from an invitation to the list. */
+  /** Back leads from an invitation to the list, where that is hidden. */
   goBack(): boolean {
-    if (!this.isOpen()) return false;
+    if (!this.isOpen() || this.list().nativeElement.checkVisibility()) return false;
     void this.leaveDetail();
     return true;
   }

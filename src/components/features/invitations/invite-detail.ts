@@ -1,13 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  input,
-  linkedSignal,
-  output,
-  signal,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
 import { mdiChevronRight } from '@mdi/js';
 import { getRandomNumber, messageOf } from '../../../base/index.ts';
 import {
@@ -72,10 +63,11 @@ export class UserInviteDetailComponent {
   readonly updated = output<void>();
   readonly close = output<void>();
 
-  protected readonly model = linkedSignal<InvitationForm>(() => ({
-    ...emptyForm,
-    accessType: this.UserLicence()[0]?.User_Lic_Type ?? '',
-  }));
+  protected readonly model = signal<InvitationForm>(emptyForm);
+  /** The first one counts until another is chosen. */
+  protected readonly accessType = computed(
+    () => this.model().accessType || (this.UserLicence()[0]?.User_Lic_Type ?? ''),
+  );
   /** Names of what was looked up, by column. */
   protected readonly names = signal<Partial<Record<Column, string>>>({});
   protected readonly faults = signal<Partial<Record<Column, string>>>({});
@@ -103,7 +95,7 @@ export class UserInviteDetailComponent {
       ['Access', licence?.User_Lic_Descr ?? invitation.accessType],
       ['E-mail', invitation.emailId],
       ['Mobile number', invitation.mobileNo],
-      ...lookups.map(({ column, label }): [string, string] => [label, invitation[column]]),
+      ...lookups.map(({ column, label }): [string, string] => [label, invitation.names[column] ?? invitation[column]]),
       ['User code', invitation.userCode],
       ['Last sent', invitation.sentOn],
     ];
@@ -153,7 +145,7 @@ export class UserInviteDetailComponent {
     if (Object.keys(faults).length) return;
     const entered = Object.entries(this.model()).map(([column, value]: [string, string]) => [column, value.trim()]);
     const form = Object.fromEntries(entered) as InvitationForm;
-    form.mobileNo = form.mobileNo.replace(/[\s-]/g, '');
+    Object.assign(form, { mobileNo: form.mobileNo.replace(/[\s-]/g, ''), accessType: this.accessType() });
     await this.save(() => this.service.addInvitation(form, this.reference));
   }
 

@@ -156,8 +156,8 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
       if (result !== 'success') throw new Error(message || 'The server has not taken the password. Please try again.');
       this.confirmation.set('');
       this.enter('');
-      this.dialogs.alert('New Password', `${this.name()} can sign in with the new password now.`);
       this.selected.emit({ id: 'close' });
+      this.dialogs.alert('New Password', `${this.name()} can sign in with the new password now.`);
     } catch (error) {
       this.failure.set(messageOf(error));
     }

@@ -6,6 +6,8 @@ import { readPosition, type PlaceTimeEntity, type Position } from '../../../cont
 export class EditedPlace {
   readonly entry;
   readonly isChanged = signal(false);
+  /** A name that was typed, and stands for nobody yet. */
+  typedName = '';
   /** Names the next save. It stays until the server has accepted that. */
   private reference = String(getRandomNumber());
 

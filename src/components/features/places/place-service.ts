@@ -20,7 +20,7 @@ export class PlaceTimeEntityService {
 
   /** Saves a place and answers as the server has it. The same reference counts once. */
   async savePTEData(place: PlaceTimeEntity, reference: string): Promise<PlaceTimeEntity> {
-    const json = { ...place, entitySource: undefined };
+    const json = { ...place, getPTEData: true, entitySource: undefined };
     return readGeofenceAnswer(await askForJson<SavedPlace>({ servlet: `${placesPath}/savePTEData`, json, reference }));
   }
 

@@ -135,20 +135,27 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   }
 
   protected async entityChange(place: EditedPlace, entityType: EntityType): Promise<void> {
+    const before = place.entry();
     const entitySource = entitySourceOf(entityType);
+    place.typedName = '';
     place.change({ entityType, locationType: entityType, entitySource, entityCode: '', entityDescr: '', imgUrl: '' });
-    if (entityType === 'H')
-      await this.whileLoading(async () => {
+    if (entityType === 'C') return;
+    await this.whileLoading(async () => {
+      try {
         const { entityCode, empName } = (await this.pteService.getUserInfo()).result.UserInfo;
-        if (place.entry().entityType !== 'H') return;
         this.takeEntity(place, entityCode, empName, photoOf(entityCode, empName));
-      });
+      } catch (error) {
+        place.entry.set(before);
+        throw error;
+      }
+    });
   }
 
   protected selectedValueChange(place: EditedPlace, { value, displayChipText, image }: SuggestItem): void {
     this.takeEntity(place, value, displayChipText, image);
   }
   private takeEntity(place: EditedPlace, entityCode: string, entityDescr: string, imgUrl: string): void {
+    place.typedName = '';
     place.change({ entityCode, entityDescr, imgUrl, descr: place.entry().descr.trim() || entityDescr });
   }
 
@@ -197,11 +204,12 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   protected async savePteData(place: EditedPlace): Promise<void> {
     if (!this.mayEdit(place)) return;
     const entry = place.entry();
-    const missing = !entry.entityCode
-      ? 'Please choose whose place this is.'
-      : !entry.descr.trim()
-        ? 'Please describe the place.'
-        : !positionOf(entry) && 'This place has no position yet. Please find it by its name or address.';
+    const missing =
+      !entry.entityCode || (place.typedName && place.typedName !== entry.entityDescr)
+        ? 'Please choose whose place this is.'
+        : !entry.descr.trim()
+          ? 'Please describe the place.'
+          : !positionOf(entry) && 'This place has no position yet. Please find it by its name or address.';
     if (missing) {
       this.dialogs.alert('Error', missing);
       return;

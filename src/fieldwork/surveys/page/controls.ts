@@ -136,6 +136,7 @@ export class SurveyControls {
   /** Opens the details of a row, or closes them. */
   readonly openOverlay = (domId: string): void => {
     const overlay = this.page.find<HTMLElement>(`surveyOverlay${domId}`);
-    overlay?.classList.toggle('slide-down');
+    if (overlay?.classList.toggle('slide-down'))
+      overlay.closest('.surveyRow')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   };
 }

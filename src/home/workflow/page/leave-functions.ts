@@ -53,10 +53,13 @@ export function createLeaveFunctions(
     initExpandy,
     innerDivFunction(workflowId: string) {
       if (!field('lve_date_fr')) return others(workflowId);
-      showDetail();
-      for (const id of ['expandyDemoDiv', 'hideDiv']) page.find(id)?.style.setProperty('visibility', 'visible');
-      page.find('calanderIcn')?.removeAttribute('data-onclick');
-      initExpandy();
+      const show = () => {
+        for (const id of ['expandyDemoDiv', 'hideDiv']) page.find(id)?.style.setProperty('visibility', 'visible');
+        // It has done its work. After a failure it can be pressed again.
+        page.find('calanderIcn')?.removeAttribute('data-onclick');
+        initExpandy();
+      };
+      void viewLeaveDetailDiv().then(show).catch(tellFailure);
     },
     viewPopHelp(objName: string, fieldName: string, fieldId: string) {
       asked = fieldId;

@@ -138,13 +138,19 @@ interface BatchDocument {
   DOC_ID: string;
   FILE_NAME: string;
   DOC_TYPE: string;
+  /** Where it lies on the device; empty when it could not be had. */
+  FILE_URL?: string;
 }
 /** Downloads a list from its end, one after another, and empties it. One that fails does not stop the others. */
 export async function downloadInBatch(list: BatchDocument[] = [], done?: () => void): Promise<void> {
   for (let next = list.pop(); next; next = list.pop()) {
-    const { DOC_ID, FILE_NAME, DOC_TYPE } = next;
+    const document = next;
+    const { DOC_ID, FILE_NAME, DOC_TYPE } = document;
     await new Promise<void>((goOn) => {
-      const tell = (result: string | false) => goOn(recallFunc(result));
+      const tell = (result: string | false) => {
+        document.FILE_URL = result || '';
+        goOn(recallFunc(result));
+      };
       const download = downloadFile(DOC_ID, FILE_NAME, DOC_TYPE, true, tell);
       // A browser tells nothing of its downloads.
       if (!isOnDevice()) void download.then(() => tell(FILE_NAME));

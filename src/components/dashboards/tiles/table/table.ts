@@ -1,5 +1,6 @@
 import { SelectionModel } from '@angular/cdk/collections';
 import { ScrollingModule } from '@angular/cdk/scrolling';
+import { NgTemplateOutlet } from '@angular/common';
 import {
   ChangeDetectionStrategy,
   Component,
@@ -13,6 +14,7 @@ import {
   output,
   signal,
   viewChild,
+  type Signal,
 } from '@angular/core';
 import { MatPaginator } from '@angular/material/paginator';
 import { MatSort, MatSortModule } from '@angular/material/sort';
@@ -26,7 +28,7 @@ import { textScale } from '../../../core/text-size.ts';
 import { DashboardService } from '../../engine/dashboard-service.ts';
 import { columnIn, numberIn, readFigure, textIn } from '../../engine/rows.ts';
 import { AttachmentCells } from './attachments.ts';
-import { DefinedCellTotals, QVRowTotalPipe, type GroupTotal } from './totals.ts';
+import { DefinedCellTotals, QVRowTotalPipe, totalRows, type GroupTotal } from './totals.ts';
 
 /** A cell whose button or link was pressed. */
 export interface CellAction {
@@ -86,6 +88,16 @@ function sortRows(
     .map(({ row }) => row);
 }
 
+/** Whether the window suits a media query, as long as the component lives. */
+function followMedia(query: string): Signal<boolean> {
+  const media = matchMedia(query);
+  const suits = signal(media.matches);
+  const follow = () => suits.set(media.matches);
+  media.addEventListener('change', follow);
+  inject(DestroyRef).onDestroy(() => media.removeEventListener('change', follow));
+  return suits;
+}
+
 /** Above these rows, a table whose rows have heights of their own is paged: all that it shows are in the page. */
 const mostMeasured = 100;
 
@@ -101,6 +113,7 @@ const mostMeasured = 100;
     MatPaginator,
     MatSortModule,
     MatTableModule,
+    NgTemplateOutlet,
     QVRowTotalPipe,
     ScrollingModule,
   ],
@@ -124,6 +137,8 @@ export class QVTableComponent {
   /** The row that was chosen, or null when it no longer is. */
   readonly onRowSelect = output<DashboardRow | null>();
   readonly upDatedDefinedCellTotal = output<GroupTotal>();
+  /** A figure of a planning grid has changed; the row has it already. */
+  readonly cellChange = output<{ row: DashboardRow; column: string }>();
 
   protected readonly check = mdiCheck;
   protected readonly selection = new SelectionModel<DashboardRow>();
@@ -150,24 +165,42 @@ export class QVTableComponent {
   );
   private readonly table = viewChild.required<string, ElementRef<HTMLElement>>('table', { read: ElementRef });
   private readonly tableHeight = signal(0);
-  protected readonly minWidth = computed(() =>
-    this._displayedColumns()
-      .filter(({ visible }) => visible !== 'N')
-      .map(widthOf)
-      .join(' + '),
+  private readonly visibleColumns = computed(() => this._displayedColumns().filter(({ visible }) => visible !== 'N'));
+  /** Hidden columns only hold values: cells for them would make each key that is typed slower. */
+  protected readonly shownColumns = computed(() => this.visibleColumns().map(({ name }) => name));
+  /** Each total of a planning grid has columns of its own. */
+  protected readonly totalColumns = computed(() =>
+    this.gridTotals().map((_, place) => this.shownColumns().map((name) => `total${place}${name}`)),
   );
+  protected readonly minWidth = computed(() => this.visibleColumns().map(widthOf).join(' + '));
   /** Rows grow with the user's text size. All are of one height, since the scroller counts them by it. */
   protected readonly rowHeight = computed(() => Math.round(this.bodyRowHeight() * textScale()));
+  /** Totals of a planning grid: they stand below its other rows. */
+  protected readonly gridTotals = computed(() => (this.totals() ? this.ELEMENT_DATA().slice(-totalRows) : []));
+  private readonly bodyRows = computed(() =>
+    this.totals() ? this.ELEMENT_DATA().slice(0, -totalRows) : this.ELEMENT_DATA(),
+  );
+  private readonly isTall = followMedia('(min-height: 600px)');
+  /** They stay in sight where that leaves room for the rows. */
+  protected readonly hasFixedTotals = computed(() => this.isTall() && textScale() <= 1.3);
+  private readonly totalsHeight = computed(
+    () => ((this.grandTotal() ? 1 : 0) + this.gridTotals().length) * this.rowHeight(),
+  );
+  /** Height of what covers the last rows. */
+  protected readonly below = computed(() =>
+    this.gridTotals().length && !this.hasFixedTotals() ? 0 : this.totalsHeight(),
+  );
   /** Height of the header and the totals. */
-  protected readonly around = computed(() => (this.grandTotal() ? 2 : 1) * this.rowHeight());
+  protected readonly around = computed(() => this.rowHeight() + this.totalsHeight());
   protected readonly pageSize = signal(10);
   /** That of a whole page, so that the buttons below it stay where they are on the last one. */
   protected readonly height = computed(() => {
     if (this.isMeasured()) return this.tableHeight() + 2;
-    const rows = this.isPaged() ? Math.min(this.ELEMENT_DATA().length, this.pageSize()) : this.ELEMENT_DATA().length;
+    const { length } = this.bodyRows();
+    const rows = this.isPaged() ? Math.min(length, this.pageSize()) : length;
     return rows * this.rowHeight() + this.around() + 2;
   });
-  protected readonly dataSource = computed(() => new MatTableDataSource(this.ELEMENT_DATA()));
+  protected readonly dataSource = computed(() => new MatTableDataSource(this.bodyRows()));
   protected readonly places = computed(() => new Map(this.ELEMENT_DATA().map((row, index) => [row, index])));
   protected readonly totals = computed(() =>
     this.definedCellTotalUpdates()
@@ -206,10 +239,29 @@ export class QVTableComponent {
     });
   }
 
-  /** What cannot be read as a figure counts as 0, and then the cell says so. */
-  protected enter(field: HTMLInputElement, row: DashboardRow, columnIndex: number): void {
-    this.setChangeValue(field.value, row, columnIndex);
-    field.value = String(row[this.displayColNameLst()[columnIndex]!] ?? '');
+  protected beginEntry(field: HTMLInputElement, row: DashboardRow, columnIndex: number): void {
+    this.typing.set({ row, columnIndex, text: field.value });
+    field.select();
+  }
+
+  /** The cell in which the user types. It keeps his text until he leaves it, and the row has the figure. */
+  private readonly typing = signal<{ row: DashboardRow; columnIndex: number; text: string } | null>(null);
+
+  protected enteredText(row: DashboardRow, columnIndex: number): string {
+    const typing = this.typing();
+    return typing?.row === row && typing.columnIndex === columnIndex
+      ? typing.text
+      : String(row[this.displayColNameLst()[columnIndex]!] ?? '');
+  }
+
+  /** What cannot be read as a figure counts as 0; the cell says so when the user leaves it. */
+  protected enter(text: string, row: DashboardRow, columnIndex: number): void {
+    this.typing.set({ row, columnIndex, text });
+    this.setChangeValue(text, row, columnIndex);
+    this.cellChange.emit({ row, column: this.displayColNameLst()[columnIndex]! });
+  }
+  protected leaveCell(): void {
+    this.typing.set(null);
   }
 
   setChangeValue(value: string, row: DashboardRow, columnIndex: number): void {
@@ -245,17 +297,11 @@ export class QVTableComponent {
   protected isRepeating = (row: DashboardRow, { name }: TableColumn): boolean =>
     name.toUpperCase() === this.groupByRowCol().toUpperCase() && !this.sort()?.direction && this.repeating().has(row);
 
-  /** Only a planning grid takes what is entered, and not in its totals. */
-  protected isEditable = (row: DashboardRow): boolean =>
-    this.definedCellTotalUpdates() && this.places().get(row)! < this.ELEMENT_DATA().length - 4;
-
-  protected isTotalRow = (row: DashboardRow): boolean => String(row[this.displayColNameLst()[0]!]).includes('Total');
-
-  /** The totals of a planning grid stay in sight under its rows. */
-  protected bottomOf(row: DashboardRow): string | null {
-    if (!this.definedCellTotalUpdates()) return null;
-    const fromEnd = this.ELEMENT_DATA().length - 1 - this.places().get(row)!;
-    return fromEnd < 4 ? `${fromEnd * this.rowHeight() - 1}px` : null;
+  /** The totals of a column may have decimals where its rows have none. */
+  protected totalTextOf(row: DashboardRow, { name }: TableColumn): string {
+    const figure = readFigure(row[name]);
+    if (Number.isNaN(figure)) return String(row[name] ?? '');
+    return (figure % 1 ? decimals : integers).format(figure);
   }
 
   protected toggle(row: DashboardRow): void {

@@ -1,5 +1,6 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
+import { readFigure } from '../../engine/rows.ts';
 
 const numberOf = (value: unknown): number => Number(value) || 0;
 
@@ -9,7 +10,7 @@ const numberOf = (value: unknown): number => Number(value) || 0;
 const [inputAt, rateAt, quantityAt] = [-2, -1, 1];
 
 /** The last rows of a planning grid: totals of the first and second group of rows. */
-const totalRows = 4;
+export const totalRows = 4;
 
 export interface GroupTotal {
   GROUP_CODE: string;
@@ -42,13 +43,19 @@ export class DefinedCellTotals {
         else this.saveValues(row, column);
   }
 
+  /** The totals of all product groups, as they are now. */
+  groupTotals(): GroupTotal[] {
+    const groups = new Map(this.defineCellsTotalIndxArr.map((column) => [this.columns[column]!.group_id, column]));
+    return [...groups.values()].map((column) => this.groupTotal(column));
+  }
+
   /** A number cell that was emptied, or is negative, holds "0". Only the totals of the row's own group change. */
   setChangeValue(value: string, rowIndex: number, columnIndex: number): void {
     const row = this.rows[rowIndex]!;
-    // Pasted figures may be grouped: 1,234.
-    const entered = value.replaceAll(',', '').trim();
     const isNumber = this.columns[columnIndex]!.inputType === 'number';
-    this.set(row, columnIndex, isNumber ? (Number(entered) > 0 ? entered : '0') : value);
+    // Pasted figures may be grouped: 1,234.
+    const figure = readFigure(value) > 0 ? value.replaceAll(',', '').trim() : '0';
+    this.set(row, columnIndex, isNumber ? figure : value);
     const valueColumn = columnIndex - inputAt;
     this.saveValues(row, valueColumn);
     const group = this.groupSumOfKeys.indexOf(String(row.LABEL));
@@ -83,6 +90,14 @@ export class DefinedCellTotals {
 
   /** One event for a product group whose totals have changed. */
   private emitDefinedCellTotal(column: number): void {
+    const total = this.groupTotal(column);
+    const told = `${total.TOTAL} ${total.TOTAL_QTY}`;
+    if (this.sellOutTotalMap.get(total.GROUP_CODE) === told) return;
+    this.sellOutTotalMap.set(total.GROUP_CODE, told);
+    this.report(total);
+  }
+
+  private groupTotal(column: number): GroupTotal {
     const { group_id: groupId = '', format = '' } = this.columns[column]!;
     const last = this.rows.at(-1)!;
     let [TOTAL, TOTAL_QTY] = [0, 0];
@@ -91,10 +106,7 @@ export class DefinedCellTotals {
       TOTAL += numberOf(this.get(last, index));
       TOTAL_QTY += numberOf(this.get(last, index + quantityAt));
     }
-    const told = `${TOTAL} ${TOTAL_QTY}`;
-    if (this.sellOutTotalMap.get(groupId) === told) return;
-    this.sellOutTotalMap.set(groupId, told);
-    this.report({ GROUP_CODE: groupId, TOTAL, MKTR: format, TOTAL_QTY });
+    return { GROUP_CODE: groupId, TOTAL, MKTR: format, TOTAL_QTY };
   }
 
   private saveValues(row: DashboardRow, column: number): void {

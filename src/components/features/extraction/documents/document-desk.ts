@@ -86,7 +86,7 @@ const selectionPause = 350;
           </div>
         }
       </section>
-      <section class="qv-desk-form" [attr.aria-label]="formTitle()" (focusin)="followFocus($event)">
+      <section #form class="qv-desk-form" [attr.aria-label]="formTitle()" (focusin)="followFocus($event)">
         <ng-content select="[deskForm]" />
       </section>
     </div>
@@ -116,6 +116,7 @@ export class DocumentDeskComponent {
   });
 
   private readonly view = viewChild.required<ElementRef<HTMLElement>>('view');
+  private readonly form = viewChild.required<ElementRef<HTMLElement>>('form');
   private reading: ReturnType<typeof setTimeout> | undefined;
   private taking: ReturnType<typeof setTimeout> | undefined;
 
@@ -128,6 +129,13 @@ export class DocumentDeskComponent {
     afterNextRender(() =>
       this.view().nativeElement.addEventListener('load', (event) => this.addTextSelection(event), true),
     );
+  }
+
+  /** From the document back to the form; false where the form shows. */
+  goBack(): boolean {
+    const isAway = !this.form().nativeElement.checkVisibility();
+    this.turn.set('form');
+    return isAway;
   }
 
   private addTextSelection({ target }: Event): void {

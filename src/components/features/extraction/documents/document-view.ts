@@ -10,7 +10,7 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { DomSanitizer, type SafeResourceUrl } from '@angular/platform-browser';
+import { DomSanitizer } from '@angular/platform-browser';
 import { messageOf } from '../../../../base/index.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { PdfViewerEditorComponent } from './pdf-viewer.ts';
@@ -46,16 +46,15 @@ import { addressOfDocument, kindOfAttachment, loadDocument, type ShownDocument }
   template: `
     @switch (kind()) {
       @case ('image') {
-        @if (!fault()) {
+        @if (picture(); as source) {
           <img
             class="attachment"
             [alt]="document().name"
-            [src]="address()"
-            (load)="isReady.set(true); loaded.emit()"
-            (error)="fault.set('This picture could not be loaded. Please try again.')"
+            [src]="source"
+            (load)="loaded.emit()"
+            (error)="fail('This picture cannot be shown.')"
           />
         }
-        <qv-message [loading]="!isReady() && !fault()" [failure]="fault()" (retry)="reset()" />
       }
       @case ('pdf') {
         <div class="filecontentdiv">
@@ -81,8 +80,10 @@ import { addressOfDocument, kindOfAttachment, loadDocument, type ShownDocument }
             ></iframe>
           </div>
         }
-        <qv-message [loading]="!isReady() && !fault()" [failure]="fault()" (retry)="reset()" />
       }
+    }
+    @if (kind() !== 'pdf') {
+      <qv-message [loading]="!source() && !fault()" [failure]="fault()" (retry)="reset()" />
     }
   `,
 })
@@ -93,41 +94,43 @@ export class DocumentViewComponent {
 
   protected readonly kind = computed(() => kindOfAttachment(this.document().type));
   protected readonly address = computed(() => addressOfDocument(this.document()));
-  protected readonly isReady = signal(false);
   protected readonly fault = signal('');
-  /** Address of the text in the frame. */
-  protected readonly safeSrc = signal<SafeResourceUrl | null>(null);
+  /** Address of the loaded file in this page. */
+  protected readonly source = signal('');
+  protected readonly picture = computed(() => (this.kind() === 'image' ? this.source() : ''));
+  protected readonly safeSrc = computed(() =>
+    this.source() ? this.sanitizer.bypassSecurityTrustResourceUrl(this.source()) : null,
+  );
   private readonly sanitizer = inject(DomSanitizer);
-  private textAddress = '';
 
   constructor() {
     effect(() => {
       this.document();
       untracked(() => this.reset());
     });
-    inject(DestroyRef).onDestroy(() => URL.revokeObjectURL(this.textAddress));
+    inject(DestroyRef).onDestroy(() => URL.revokeObjectURL(this.source()));
   }
 
   protected reset(): void {
-    this.isReady.set(false);
-    this.fault.set('');
-    this.safeSrc.set(null);
-    if (this.kind() === 'other') void this.loadText(this.document());
+    this.fail('');
+    if (this.kind() !== 'pdf') void this.load(this.document());
+  }
+  protected fail(words: string): void {
+    URL.revokeObjectURL(this.source());
+    this.source.set('');
+    this.fault.set(words);
   }
 
-  private async loadText(document: ShownDocument): Promise<void> {
+  private async load(document: ShownDocument): Promise<void> {
     try {
       const file = await loadDocument(document);
       if (document !== this.document()) return;
       // A browser offers anything else as a download.
-      if (!file.type.startsWith('text/'))
+      if (this.kind() === 'other' && !file.type.startsWith('text/'))
         throw new Error(`${document.name} cannot be shown here. Please download it to see it.`);
-      URL.revokeObjectURL(this.textAddress);
-      this.textAddress = URL.createObjectURL(file);
-      this.safeSrc.set(this.sanitizer.bypassSecurityTrustResourceUrl(this.textAddress));
-      this.isReady.set(true);
+      this.source.set(URL.createObjectURL(file));
     } catch (error) {
-      if (document === this.document()) this.fault.set(messageOf(error));
+      if (document === this.document()) this.fail(messageOf(error));
     }
   }
 }

@@ -8,6 +8,7 @@ import {
   input,
   output,
   signal,
+  viewChild,
   type OnInit,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
@@ -82,7 +83,14 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   protected readonly isSending = signal(false);
   protected readonly fault = signal('');
   protected readonly headerNames = computed(() => Object.keys(this.data()?.header ?? {}));
-  protected readonly columns = computed(() => [...new Set((this.data()?.lines ?? []).flatMap(Object.keys))]);
+  /** Columns of the lines, each with its share of the width: a long text gets more. */
+  protected readonly columns = computed(() => {
+    const lines = this.data()?.lines ?? [];
+    const names = [...new Set(lines.flatMap((line) => Object.keys(line)))];
+    const lengths = names.map((name) => Math.min(24, Math.max(8, ...lines.map((line) => line[name]?.length ?? 0))));
+    const whole = lengths.reduce((sum, length) => sum + length, 0);
+    return names.map((name, index) => ({ name, width: (100 * lengths[index]!) / whole }));
+  });
   protected readonly canSend = computed(
     () => Boolean(this.data()?.lines?.length) && !this.isReading() && !this.isSending(),
   );
@@ -90,6 +98,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   private readonly service = inject(InvoiceTransactionService);
   private readonly rules = inject(SelectionRules);
   private readonly kept = new KeptWork<Work>('invoice-transaction');
+  private readonly desk = viewChild(DocumentDeskComponent);
   private isChanged = false;
   /** Names the sending of this document until the server has taken it. */
   private reference = '';
@@ -107,6 +116,9 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
 
   isUnsaved(): boolean {
     return this.isChanged;
+  }
+  goBack(): boolean {
+    return this.desk()?.goBack() ?? false;
   }
 
   /** Goes on with what was entered before the app was closed. */

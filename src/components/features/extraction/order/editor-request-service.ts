@@ -63,7 +63,7 @@ export class EditorRequestService {
   /** By form and row: "2_3". */
   readonly allValidationResponse = signal<ReadonlyMap<string, readonly ServerError[]>>(new Map());
 
-  /** A request that is refused with warnings alone is sent once more if the user wants that. Rejects with a `Refusal`. */
+  /** A request that warnings alone have stopped is sent once more, if the user wants that. */
   async sendRequest(parameters: Record<string, string>): Promise<string> {
     try {
       return await this.ask(parameters);

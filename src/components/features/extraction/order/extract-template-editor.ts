@@ -7,6 +7,7 @@ import {
   input,
   output,
   signal,
+  viewChild,
   type OnInit,
 } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
@@ -111,7 +112,9 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   /** Key of the line that the user works on: it is checked when he leaves it. */
   protected readonly cuurentValidationRow = signal('');
   private readonly closedGroups = signal<ReadonlySet<string>>(new Set(['schemes']));
+  private readonly desk = viewChild(DocumentDeskComponent);
   private isChanged = false;
+  private readonly running = new Set<Promise<void>>();
 
   protected readonly groups = computed((): GroupBox[] => {
     const [{ fields, groupBoxes }] = this.order.layouts();
@@ -150,6 +153,9 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   isUnsaved(): boolean {
     return this.isChanged;
   }
+  goBack(): boolean {
+    return this.desk()?.goBack() ?? false;
+  }
 
   protected async open(): Promise<void> {
     this.fault.set('');
@@ -168,8 +174,9 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     if (!work) return;
     if (!(await this.ask('Unfinished order', 'You have begun this order earlier. Go on with it?')))
       return this.kept.drop();
+    // Documents were added under this id.
+    this.editorData.EDITOR_ID = work.editorId;
     await this.order.resume(work.order);
-    this.editorData.EDITOR_ID = work.editorId || this.editorData.EDITOR_ID;
     if (work.document) this.show(work.document);
     this.isChanged = true;
   }
@@ -184,18 +191,22 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.kept.keep({ order: this.order.work, editorId: this.editorData.EDITOR_ID, document: this.document() });
   }
 
-  /** One step at a time. What goes wrong stands above the form. */
-  private async run(step: () => Promise<void>): Promise<void> {
-    this.notice.set('');
-    try {
-      await step();
-    } catch (error) {
-      if (!(error instanceof Refusal && error.isKnown)) this.notice.set(messageOf(error));
-    }
+  /** What goes wrong stands beside the buttons. */
+  private run(step: () => Promise<void>): Promise<void> {
+    const running = step()
+      .catch((error: unknown) => {
+        if (!(error instanceof Refusal && error.isKnown)) this.notice.set(messageOf(error));
+      })
+      .finally(() => this.running.delete(running));
+    this.running.add(running);
+    return running;
   }
+  /** One such step at a time, after what follows from the fields that were filled in before. */
   private async runAlone(step: () => Promise<void>): Promise<void> {
     if (this.isBusy() || this.isReadOnly()) return;
     this.isBusy.set(true);
+    this.notice.set('');
+    await Promise.all(this.running);
     await this.run(step);
     this.isBusy.set(false);
   }
@@ -228,6 +239,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected callLocalItemChange(row: TransactionRow, field: FormField, value: string): Promise<void> {
     const { name, label } = field;
     this.type(row, name, value);
+    this.notice.set('');
     return this.run(async () => {
       if (value && this.hasLookup(name)) {
         const key = await this.popHelp.findTyped(name, value, label, row.values);

@@ -1,0 +1,178 @@
+import {
+  mdiAccountVoice,
+  mdiBarcodeScan,
+  mdiCarOutline,
+  mdiCoffeeOutline,
+  mdiHandshakeOutline,
+  mdiStorefrontOutline,
+} from '@mdi/js';
+import type {
+  Course,
+  CourseContent,
+  CourseProgress,
+  CourseQuestion,
+  CourseRating,
+  CourseRemark,
+  CourseScore,
+  CourseVideo,
+} from '../../src/contract/index.ts';
+import type { Company, User } from './index.ts';
+
+interface SampleCourse extends Pick<Course, 'courseId' | 'title' | 'descr' | 'isTrending'> {
+  icon: string;
+  /** It belongs to the user's own courses. */
+  isOwn: boolean;
+  /** Counts of the ratings with five stars, four, and so on, without the user's. */
+  overallRatings: number[];
+}
+
+const course = (
+  courseId: string,
+  title: string,
+  descr: string,
+  icon: string,
+  overallRatings: number[],
+  rest: Partial<SampleCourse> = {},
+): SampleCourse => ({ courseId, title, descr, icon, overallRatings, isOwn: true, isTrending: false, ...rest });
+
+const trending = { isTrending: true };
+export const courses: SampleCourse[] = [
+  course(
+    'CO101',
+    'A good store visit',
+    'From the greeting to the order',
+    mdiStorefrontOutline,
+    [25, 10, 7, 3, 1],
+    trending,
+  ),
+  course('CO102', 'Speaking with buyers', 'Objections, and what is behind them', mdiAccountVoice, [8, 12, 3, 0, 1]),
+  course('CO103', 'Safe on the road', 'Breaks, loads and winter', mdiCarOutline, [4, 6, 5, 2, 0]),
+  course('CO104', 'Counting stock', 'With the scanner and without', mdiBarcodeScan, [2, 3, 1, 0, 0]),
+  course('CO105', 'Our coffee', 'From the harbour to the cup', mdiCoffeeOutline, [14, 3, 1, 0, 0], trending),
+  course('CO106', 'Complaints', 'Listen, write down, solve', mdiHandshakeOutline, [5, 5, 2, 1, 0]),
+  course('CO107', 'Shelves that sell', 'At the height of the eyes', mdiStorefrontOutline, [9, 4, 2, 0, 0]),
+  course('CO108', 'Year-end talks', 'For key accounts', mdiHandshakeOutline, [11, 2, 0, 0, 0], {
+    ...trending,
+    isOwn: false,
+  }),
+];
+
+const video = (docId: string, docName: string, title: string, mayDownload = true): CourseVideo => ({
+  ...{ docId, docName, title, mayDownload },
+  fileType: 'mp4',
+  imagePath: '',
+  time: { total: 24_000, position: 0 },
+});
+const videos = [
+  video('CV101', 'at-the-shelf.mp4', 'At the shelf'),
+  video('CV102', 'the-offer.mp4', 'The offer', false),
+];
+
+interface SampleQuestion extends CourseQuestion {
+  right: string;
+}
+const question = (questionId: string, words: string, right: number, ...texts: string[]): SampleQuestion => ({
+  questionId,
+  question: words,
+  right: String(right),
+  answMetadata: texts.map((text, index) => ({ answerId: String(index + 1), text })),
+});
+const questions = [
+  question('Q1', 'Whom do you greet first?', 2, 'Whoever stands at the door', 'The owner', 'Nobody before the count'),
+  question('Q2', 'How many offers do you name?', 1, 'One', 'Three', 'All of the month'),
+  question('Q3', 'Where is the order written?', 3, 'In the car', 'At home', 'At the shelf'),
+];
+
+/** How far a user is in one course. */
+interface State {
+  positions: Map<string, number>;
+  /** The furthest that he has seen of each video. */
+  seen: Map<string, number>;
+  lastDocId: string;
+  own: number;
+  score?: CourseScore;
+}
+const stores = new WeakMap<Company, Map<string, State>>();
+
+/** One course is half seen from the start, and one as a whole. */
+const begun: Record<string, number> = { CO102: 9000, CO106: 24_000 };
+
+export function stateOf(company: Company, user: User, courseId: string): State {
+  const store = stores.get(company) ?? new Map<string, State>();
+  stores.set(company, store);
+  const key = `${user.code}/${courseId}`;
+  const position = begun[courseId];
+  const ids = position ? videos.map(({ docId }) => docId) : [];
+  const state = store.get(key) ?? {
+    positions: new Map(ids.map((id) => [id, position!])),
+    seen: new Map(ids.map((id) => [id, position!])),
+    lastDocId: ids[0] ?? '',
+    own: 0,
+  };
+  store.set(key, state);
+  return state;
+}
+
+const remarks: CourseRemark[] = [
+  { userName: 'Omar Haddad', rate: 5, text: 'Short, and I could use it the same day.' },
+  { userName: 'Tess Okafor', rate: 4, text: 'The offer comes a little quickly.' },
+  { userName: 'Ida Brandt', rate: 5, text: 'Good to watch in the car before a visit.' },
+];
+
+export function ratingOf({ own }: State, { overallRatings }: SampleCourse): CourseRating {
+  const counts = overallRatings.map((count, index) => count + (own === 5 - index ? 1 : 0));
+  const all = counts.reduce((sum, count) => sum + count, 0);
+  const stars = counts.reduce((sum, count, index) => sum + count * (5 - index), 0);
+  return { remarks, rate: all ? Math.round((stars / all) * 10) / 10 : 0, own, overallRatings: counts };
+}
+
+function progressOf({ seen }: State): number {
+  const total = videos.reduce((sum, { time }) => sum + time.total, 0);
+  return Math.round((100 * [...seen.values()].reduce((sum, time) => sum + time, 0)) / total);
+}
+
+export const listCourses = (company: Company, user: User): Course[] =>
+  courses.map((sample) => {
+    const { courseId, title, descr, isTrending, isOwn } = sample;
+    const state = stateOf(company, user, courseId);
+    return {
+      ...{ courseId, title, descr, isTrending },
+      section: state.lastDocId ? 'C' : isOwn ? 'O' : '',
+      imagePath: `/tarvex/images/courses/${courseId}.svg`,
+      fullVideoAccesPos: progressOf(state),
+      rate: ratingOf(state, sample).rate,
+    };
+  });
+
+export function openCourse(company: Company, user: User, sample: SampleCourse): CourseContent {
+  const state = stateOf(company, user, sample.courseId);
+  return {
+    result: 'success',
+    videoList: videos.map((one) => ({
+      ...one,
+      time: { ...one.time, position: state.positions.get(one.docId) ?? 0 },
+    })),
+    lastDocId: state.lastDocId,
+    categoryDesc: sample.title,
+    questionList: questions.map(({ right: _, ...rest }) => rest),
+    rating: ratingOf(state, sample),
+    score: state.score,
+  };
+}
+
+/** False when the course has no such video. */
+export function saveProgress(company: Company, user: User, { courseId, docId, position }: CourseProgress): boolean {
+  const total = videos.find((one) => one.docId === docId)?.time.total;
+  if (!total) return false;
+  const state = stateOf(company, user, courseId);
+  const time = Math.min(Math.max(0, position), total);
+  state.positions.set(docId, time);
+  state.seen.set(docId, Math.max(time, state.seen.get(docId) ?? 0));
+  state.lastDocId = docId;
+  return true;
+}
+
+export const scoreOf = (answers: Record<string, string>): CourseScore => ({
+  right: questions.filter(({ questionId, right }) => answers[questionId] === right).length,
+  of: questions.length,
+});

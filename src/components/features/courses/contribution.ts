@@ -1,0 +1,14 @@
+import type { Course } from '../../../contract/index.ts';
+import { rowsOf } from '../../dashboards/engine/rows.ts';
+import { defineTile, type TileTable } from '../../dashboards/engine/tile-kind.ts';
+
+export const tiles: TileTable = {
+  'course-library': defineTile({
+    load: () => import('./course-library.ts').then(({ CourseLibraryComponent }) => CourseLibraryComponent),
+    inputs: (tile, host) => ({
+      courseLibData: rowsOf(tile.data) as unknown as Course[],
+      waysBack: host.waysBack,
+    }),
+    outputs: { onRefreshCourseData: (host) => host.reload() },
+  }),
+};

@@ -1,0 +1,96 @@
+import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
+import { mdiPlayCircle } from '@mdi/js';
+import type { CourseVideo } from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { VideoPreviewComponent } from './video-preview.ts';
+
+/** Minutes within the hour, and seconds. */
+export const durationOf = (milliseconds: number): string =>
+  new Date(Number.isFinite(milliseconds) ? milliseconds : 0).toISOString().slice(14, 19);
+
+/** The videos of a course, to be chosen. */
+@Component({
+  selector: 'video-playlist',
+  imports: [IconComponent, VideoPreviewComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './sections.css',
+  styles: `
+    ol {
+      margin: 0;
+      padding: 0;
+      list-style: none;
+    }
+    .qv-video {
+      display: flex;
+      align-items: center;
+      gap: var(--space-3);
+      width: 100%;
+      min-height: 60px;
+      padding: var(--space-2);
+      border: 0;
+      border-radius: var(--radius);
+      color: var(--ink);
+      background: none;
+      text-align: start;
+      cursor: pointer;
+    }
+    .qv-video[aria-current] {
+      background: var(--mat-sys-primary-container);
+    }
+    .qv-video-preview {
+      flex: none;
+      width: 56px;
+      height: 40px;
+    }
+    .qv-video-title {
+      flex: 1;
+      min-width: 0;
+      overflow-wrap: anywhere;
+    }
+    qv-icon {
+      color: var(--mat-sys-primary);
+    }
+  `,
+  template: `
+    <div class="qv-section-head">
+      <h3>Playlist</h3>
+      @if (videoList().length > 6) {
+        <button type="button" (click)="showAll.set(!showAll())">
+          {{ showAll() ? 'See all (' + videoList().length + ')' : 'See Less' }}
+        </button>
+      }
+    </div>
+    <ol>
+      @for (item of shown(); track item.docId) {
+        <li>
+          <button
+            type="button"
+            class="qv-video"
+            [attr.aria-current]="item.docId === currentItem()?.docId ? 'true' : null"
+            (click)="onSelectVideo(item, $index)"
+          >
+            <qv-video-preview class="qv-video-preview" [src]="item.imagePath" [fileType]="item.fileType" />
+            <span class="qv-video-title">{{ item.title || item.docName }}</span>
+            <span>{{ durationOf(item.time.total) }}</span>
+            <qv-icon [path]="play" />
+          </button>
+        </li>
+      }
+    </ol>
+  `,
+})
+export class VideoPlaylistComponent {
+  readonly videoList = input.required<readonly CourseVideo[]>();
+  readonly currentItem = input<CourseVideo | null>(null);
+  readonly onSelect = output<CourseVideo>();
+
+  protected readonly play = mdiPlayCircle;
+  protected readonly durationOf = durationOf;
+  /** The list is short, and "See all" shows the rest. */
+  protected readonly showAll = signal(true);
+  protected readonly shown = computed(() => (this.showAll() ? this.videoList().slice(0, 6) : this.videoList()));
+
+  protected onSelectVideo(item: CourseVideo, index: number): void {
+    this.onSelect.emit({ ...item, index });
+  }
+}

@@ -1,0 +1,163 @@
+import { show } from '../../../core/for-tests.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { listDocuments } from '../../../../../server/company/documents.ts';
+import { recordsOf } from '../../../../../server/company/records.ts';
+import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
+import { exportToWindow, replacePlainAlert } from '../../../../base/index.ts';
+import type { RowValues } from '../../../../contract/index.ts';
+import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
+import { ConfigMap } from '../../../core/plugin-config.ts';
+import { getErrorData, getErrorOfJsonData } from './editor-request-service.ts';
+import { ExtractTemplateEditorComponent } from './extract-template-editor.ts';
+import { isLookupDisabled } from './lookup-rights.ts';
+
+let suite: TestSuite;
+let kept: unknown = null;
+const runLocalItemChange = vi.fn(async (): Promise<RowValues> => ({}));
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  localStorage.clear();
+  replacePlainAlert(() => {});
+  kept = null;
+  runLocalItemChange.mockReset().mockResolvedValue({});
+  exportToWindow({
+    ...pageFunctions,
+    runLocalItemChange,
+    findWork: async () => kept,
+    keepWork: async (_: string, work: unknown) => void (kept = work),
+    dropWork: async () => void (kept = null),
+  });
+});
+afterEach(() => suite.stop());
+
+const object = { OBJ_NAME: 'document_order', STARTFORM: '1', NO_OF_FORMS: '2', REF_SER: 'D-ORD' };
+async function open(EDIT_FLAG: string, PK_VALUES = '', EDITOR_ID = 'editor'): Promise<() => unknown[]> {
+  const selected = vi.fn();
+  const compData = { ...object, EDIT_FLAG, PK_VALUES, EDITOR_ID };
+  const element = await show(ExtractTemplateEditorComponent, {
+    pluginMetadata: new ConfigMap([['compData', compData]]),
+    selected,
+  });
+  Object.assign(element.style, { width: '1200px', height: '800px' });
+  return () => selected.mock.calls.map(([event]) => event as unknown);
+}
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+async function fillFrom(title: string): Promise<void> {
+  await press('Fill from a document');
+  await page.getByRole('searchbox').fill(title);
+  // Overlays have their sheet from the page.
+  (page.getByRole('button', { name: title, exact: true }).element() as HTMLElement).click();
+}
+const orders = () => recordsOf(suite.company, 'document_order').map((rows) => rows.map(({ values }) => values));
+
+test('an order is filled from its document, corrected and saved with it', async () => {
+  const events = await open('A');
+  await fillFrom('Dockside Kitchen orders');
+  await expect.element(page.getByText('Item is not known.')).toBeVisible();
+  await expect.element(page.getByText('Dockside Kitchen', { exact: true })).toBeVisible();
+  await press('Save');
+  await expect.element(page.getByText("Customer's order must be filled.")).toBeVisible();
+  await field("Customer's order").fill('PO-19');
+  // A typed name counts where one record suits it.
+  await field('Item, line 2').fill('red lentils');
+  await field('Quantity, line 2').fill('3');
+  await expect.element(field('Item, line 2')).toHaveValue('I2002');
+  await press('Delete line 3');
+  await expect.element(field('Item, line 3')).not.toBeInTheDocument();
+  await press('Save');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1002' }, { id: 'close' }]);
+  const [head, ...lines] = orders().at(-1)!;
+  expect(head).toMatchObject({ cust_code: 'C1004', cust_pord: 'PO-19' });
+  expect(lines.map(({ item_code, totqty }) => [item_code, totqty])).toEqual([
+    ['I2007', '4'],
+    ['I2002', '3'],
+  ]);
+  expect(listDocuments(suite.company, 'document_order', 'DO-1002').map(({ entry }) => entry.name)).toEqual([
+    'Dockside PO-19.pdf',
+  ]);
+  expect(kept).toBeNull();
+});
+
+test('lines of a document take the place of others only when the user wants it', async () => {
+  await open('E', 'DO-1001');
+  await expect.element(field('Quantity, line 2')).toHaveValue('5');
+  await fillFrom('Albion Stores orders again');
+  await press('CANCEL');
+  await expect.element(field('Quantity, line 2')).toHaveValue('5');
+  await fillFrom('Albion Stores orders again');
+  await press('YES');
+  await expect.element(field('Quantity, line 3')).toHaveValue('10');
+  // The number that stood in the header is not the document's.
+  await expect.element(field("Customer's order")).toHaveValue('PO-7702');
+  await press('Save');
+  await expect
+    .poll(() =>
+      orders()
+        .at(-1)!
+        .slice(1)
+        .map(({ totqty }) => totqty),
+    )
+    .toEqual(['24', '6', '10']);
+});
+
+test('a warning is passed once, after a question, and a lost server hears the whole order again', async () => {
+  const events = await open('E', 'DO-1001');
+  await field('Quantity, line 1').fill('90000');
+  suite.company.openEditors.clear();
+  await press('Save');
+  await press('CANCEL');
+  expect(orders()[0]![1]!.totqty).toBe('12');
+  await press('Save');
+  await press('YES');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1001' }, { id: 'close' }]);
+  expect(suite.requests.filter(({ body }) => body.includes('FORCESAVE'))).toHaveLength(1);
+  expect(orders()[0]![1]!.totqty).toBe('90000');
+});
+
+test('an item change of the device writes to the line, and to the header what a line does not have', async () => {
+  await open('E', 'DO-1001');
+  runLocalItemChange.mockResolvedValue({ cust_item__ref: 'X1', user_remarks: 'Fragile' });
+  await field('Item, line 1').fill('I2005');
+  await field('Quantity, line 1').click();
+  await expect.element(field("Customer's item, line 1")).toHaveValue('X1');
+  await expect.element(field('Notes')).toHaveValue('Fragile');
+  await expect.element(field("Customer's item, line 2")).toHaveValue('');
+});
+
+test('an order that was begun before the app was closed goes on', async () => {
+  await open('A');
+  await field('Remarks').fill('Ring twice');
+  await expect.poll(() => kept).not.toBeNull();
+  await open('A', '', 'another');
+  await press('YES');
+  await expect.element(field('Remarks')).toHaveValue('Ring twice');
+});
+
+test('nothing can be changed in view mode, nor without an answer of the server', async () => {
+  suite.try('half', { match: 'FIRST_CALL' });
+  await open('V', 'DO-1001');
+  await press('Try again');
+  await expect.element(page.getByLabelText('Description, line 2')).toHaveTextContent('Ground coffee');
+  expect(document.querySelectorAll('.qv-order :is(input, select, textarea, .save-button, .icon-pophelp)')).toHaveLength(
+    0,
+  );
+  const rests = (name: string, formNo = 1) =>
+    ['A', 'E', 'V'].filter((flag) => isLookupDisabled(formNo, name, flag)).join('');
+  expect([rests('order_date'), rests('cust_code'), rests('status'), rests('cust_pord')]).toEqual([
+    'AV',
+    'EV',
+    'AEV',
+    'V',
+  ]);
+  expect([rests('descr', 2), rests('unit', 2), rests('item_code', 2)]).toEqual(['AEV', 'EV', 'V']);
+});
+
+test('errors tell what they have', () => {
+  const xml =
+    '<Root><Errors><error><message>No</message><description><![CDATA[Stop]]></description></error></Errors></Root>';
+  expect(getErrorData(xml)).toEqual(['No', '', 'Stop']);
+  expect(getErrorOfJsonData('{"Errors":{"error":{"message":"No"}}}')).toEqual(['No\n', '', '']);
+});

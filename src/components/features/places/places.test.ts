@@ -1,0 +1,112 @@
+import { show } from '../../core/for-tests.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { exportToWindow } from '../../../base/index.ts';
+import { createPlace, type PlaceList } from '../../../contract/index.ts';
+import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
+import { ConfigMap } from '../../core/plugin-config.ts';
+import { mapPTEs, readGeofenceList } from './answers.ts';
+import { PlaceTimeEntityComponent } from './places.ts';
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  exportToWindow({
+    ...pageFunctions,
+    getQVHostURL: () => '',
+    getCurrentLatLongPosition: (answer: (position: object) => void) => answer({ latitude: 19.1, longitude: 72.9 }),
+  });
+});
+afterEach(() => {
+  suite.stop();
+  document.querySelectorAll('.cdk-overlay-container > *').forEach((one) => one.remove());
+});
+
+const open = () => show(PlaceTimeEntityComponent, { pluginMetadata: new ConfigMap() });
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const places = () => [...document.querySelectorAll('.qv-places-text b')].map((one) => one.textContent);
+const dialog = () => document.querySelector('mat-dialog-content')?.textContent?.trim();
+const kept = ['Home', 'Albion Stores', 'Back door of the kitchen'];
+
+const written = (pteId: string, rest: object = {}) =>
+  JSON.stringify({ ...createPlace(), pteId, addDate: '2026-11-02 09:12:00', chgDate: '', descr: ' Shop ', ...rest });
+
+test('one place that cannot be read hides no other', () => {
+  const status = { 10: written('10'), 9: '{"pteId": "9', 2: written('2', { descr: undefined }) };
+  const read = mapPTEs({ status });
+  expect(read.map(({ pteId, descr }) => [pteId, descr])).toEqual([
+    ['2', ''],
+    ['10', 'Shop'],
+  ]);
+  expect(read[0]!.addDate.toISOString()).toBe('2026-11-02T09:12:00.000Z');
+  expect(() => mapPTEs({ status: 'error' })).toThrow('Session timeout...');
+  expect(() => mapPTEs(false as unknown as PlaceList)).toThrow(/cannot be read/);
+});
+
+test('areas go to the phone with their pictures, also when one of these cannot be had', async () => {
+  const syncgeofence = vi.fn();
+  Object.assign(window, { syncgeofence: { syncgeofence }, _getHostURL: () => '' });
+  const areaWith = (imgURL: string) => ({ XMLData: { imgURL } });
+  const geofence = [areaWith('/tarvex/missing.png'), areaWith('/tarvex/CustomMenuImageServlet?fldValue=AB')];
+  readGeofenceList({ status: {}, geofence });
+  await expect.poll(() => syncgeofence.mock.calls.length).toBe(1);
+  const [action, areas] = syncgeofence.mock.calls[0] as [string, typeof geofence];
+  expect(action).toBe('addgeofence');
+  expect(areas.map(({ XMLData }) => XMLData.imgURL)).toEqual([
+    '',
+    expect.stringMatching(/^data:image\/svg\+xml;base64,\w/),
+  ]);
+  Reflect.deleteProperty(window, '_getHostURL');
+});
+
+test('a new place stands where the user is, and is saved once', async () => {
+  await open();
+  await press('Add New');
+  await press('Add New');
+  await expect.poll(dialog).toBe('Please save previously added entry first...');
+  await press('OK');
+  await press('Save');
+  await expect.poll(dialog).toBe('Please choose whose place this is.');
+  await press('OK');
+  await page.getByRole('combobox', { name: 'Name' }).fill('cedar');
+  await page.getByRole('option', { name: /Cedar/ }).click();
+  suite.try('half', { match: 'savePTEData' });
+  await press('Save');
+  await expect.poll(dialog).toContain('cannot be read');
+  await press('OK');
+  await page.getByLabelText('Description').fill('Side entrance');
+  await press('Save');
+  await expect.element(page.getByText('Not saved yet')).not.toBeInTheDocument();
+  await open();
+  await expect.poll(places).toEqual([...kept, 'Side entrance']);
+  await press(/^Side entrance/);
+  await expect.element(page.getByRole('button', { name: 'C Side entrance' })).toBeVisible();
+});
+
+test('a place is deleted when the server says so, and what was changed in another one stays', async () => {
+  await open();
+  await press(/^Albion/);
+  await page.getByLabelText('Description').fill('Albion, gate 2');
+  await press(/^Home/);
+  suite.try('status500', { match: 'deletePTEData' });
+  for (const isDone of [false, true]) {
+    await press('Delete');
+    await press('YES');
+    if (!isDone) await press('OK');
+    await expect.poll(places).toEqual([...(isDone ? [] : ['Home']), 'Albion, gate 2', kept[2]]);
+  }
+});
+
+test('who may not change saved places can still add one', async () => {
+  suite.signIn('TESS');
+  await open();
+  await press(/^Home/);
+  await expect.poll(dialog).toBe('Not authorized to edit');
+  await press('OK');
+  await press('Add New');
+  await page.getByRole('radio', { name: 'Personal' }).click();
+  await press('Save');
+  await expect.poll(places).toEqual(['Home', 'Albion Stores', 'Back door of the kitchen', 'Tess Okafor']);
+});

@@ -1,0 +1,132 @@
+import { computed, signal } from '@angular/core';
+import { getRandomNumber, messageOf, writeLog } from '../../../base/index.ts';
+import type { DashboardRow, Figures, PlanningGrid } from '../../../contract/index.ts';
+import { page } from '../../core/page.ts';
+
+/** Figures of one grid that the server does not have yet. */
+export interface UnsavedSheet {
+  /** Names the grid in the form. */
+  title: string;
+  /** What the grid is asked for by. */
+  criteria: Record<string, string>;
+  figures: Figures;
+}
+
+const sameFigures = (rows: readonly DashboardRow[], figures: Figures): boolean => {
+  const byId = new Map(rows.map((row) => [String(row.ROW_ID), row]));
+  return Object.entries(figures).every(([id, columns]) =>
+    Object.entries(columns).every(([column, value]) => Number(byId.get(id)?.[column] ?? 0) === Number(value)),
+  );
+};
+
+/**
+ * The grid of a form, and the figures that the user types into it. These are kept on the device until the server has
+ * them: neither a lost connection nor a page that ends takes them away.
+ */
+export class FigureSheet<Grid extends PlanningGrid> {
+  readonly grid = signal<Grid | null>(null);
+  /** By the key of their grid, those of earlier pages too. */
+  readonly unsaved = signal<Record<string, UnsavedSheet>>({});
+  /** False when the device has no room for the figures: then they are lost with the form. */
+  readonly isKept = signal(true);
+  readonly hasUnsaved = computed(() => this.key() in this.unsaved());
+  private readonly key = signal('');
+  private about: Omit<UnsavedSheet, 'figures'> = { title: '', criteria: {} };
+  /** Names the save until the server has accepted it. */
+  private reference = String(getRandomNumber());
+  private readonly changedKeys = new Set<string>();
+  private isWriting = false;
+
+  /** `name` is the one under which the device keeps the figures of the form. */
+  constructor(private readonly name: string) {}
+
+  async load(): Promise<void> {
+    try {
+      const kept = await page.findWork<Record<string, UnsavedSheet>>(this.name);
+      this.unsaved.update((own) => ({ ...kept, ...own }));
+    } catch (error) {
+      writeLog(`Figures on the device cannot be read: ${messageOf(error)}`);
+    }
+  }
+
+  /**
+   * Shows a grid with the figures that the server does not have yet. False when there are some that it no longer takes,
+   * because the grid is closed.
+   */
+  open(key: string, about: Omit<UnsavedSheet, 'figures'>, grid: Grid, isClosed: boolean): boolean {
+    this.key.set(key);
+    this.about = about;
+    this.reference = String(getRandomNumber());
+    const figures = this.unsaved()[key]?.figures ?? {};
+    const isSame = sameFigures(grid.rows, figures);
+    // The server has them, though its answer was lost.
+    if (isSame && key in this.unsaved()) this.drop(key);
+    const rows = isClosed ? grid.rows : grid.rows.map((row) => ({ ...row, ...figures[String(row.ROW_ID)] }));
+    this.grid.set({ ...grid, rows });
+    return isSame || !isClosed;
+  }
+
+  enter({ row, column }: { row: DashboardRow; column: string }): void {
+    const key = this.key();
+    const id = String(row.ROW_ID);
+    const figures = this.unsaved()[key]?.figures ?? {};
+    const changed = { ...figures, [id]: { ...figures[id], [column]: String(row[column]) } };
+    this.unsaved.update((sheets) => ({ ...sheets, [key]: { ...this.about, figures: changed } }));
+    this.write(key);
+  }
+
+  /** Figures that are typed while the server saves stay unsaved. */
+  async save<Answer>(send: (figures: Figures, reference: string) => Promise<Answer>): Promise<Answer> {
+    const key = this.key();
+    const sent = this.unsaved()[key]?.figures ?? {};
+    const answer = await send(sent, this.reference);
+    this.reference = String(getRandomNumber());
+    const left: Figures = {};
+    for (const [id, columns] of Object.entries(this.unsaved()[key]?.figures ?? {})) {
+      const typed = Object.entries(columns).filter(([column, value]) => sent[id]?.[column] !== value);
+      if (typed.length) left[id] = Object.fromEntries(typed);
+    }
+    if (!Object.keys(left).length) this.drop(key);
+    else {
+      this.unsaved.update((sheets) => ({ ...sheets, [key]: { ...sheets[key]!, figures: left } }));
+      this.write(key);
+    }
+    return answer;
+  }
+
+  drop(key: string): void {
+    this.unsaved.update(({ [key]: _, ...others }) => others);
+    this.write(key);
+  }
+
+  /** Changes that come during a write are written together after it. Other pages may have grids of their own open. */
+  private write(changed: string): void {
+    this.changedKeys.add(changed);
+    if (this.isWriting) return;
+    this.isWriting = true;
+    void this.writeChanges().finally(() => (this.isWriting = false));
+  }
+
+  private async writeChanges(): Promise<void> {
+    while (this.changedKeys.size) {
+      const keys = [...this.changedKeys];
+      this.changedKeys.clear();
+      try {
+        const kept = (await page.findWork<Record<string, UnsavedSheet>>(this.name)) ?? {};
+        for (const key of keys) {
+          const sheet = this.unsaved()[key];
+          if (sheet) kept[key] = sheet;
+          else delete kept[key];
+        }
+        await (Object.keys(kept).length ? page.keepWork(this.name, kept) : page.dropWork(this.name));
+        this.isKept.set(true);
+      } catch (error) {
+        // The next change tries again.
+        for (const key of keys) this.changedKeys.add(key);
+        this.isKept.set(false);
+        writeLog(`Figures are not kept on the device: ${messageOf(error)}`);
+        return;
+      }
+    }
+  }
+}

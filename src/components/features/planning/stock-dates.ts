@@ -1,0 +1,11 @@
+/** The days that a report of stock begins with: the month so far, to the end of this week. */
+export function stockDates(today: Date): { date1: Date; date3: Date; toDate: Date } {
+  const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()];
+  const date1 = new Date(year, month, 1);
+  // Sunday is the last day of a week.
+  const monday = day - ((today.getDay() + 6) % 7);
+  const date3 = new Date(year, month, monday);
+  const date2 = new Date(year, month, monday + 6);
+  const lastDayOfMonth = new Date(year, month + 1, 0);
+  return { date1, date3, toDate: date2.getMonth() === month ? date2 : lastDayOfMonth };
+}

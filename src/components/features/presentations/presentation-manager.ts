@@ -1,0 +1,200 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+  type OnInit,
+} from '@angular/core';
+import { messageOf, plainAlert } from '../../../base/index.ts';
+import type { PluginConfig, Presentation } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { page } from '../../core/page.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { BrandListComponent } from './brand-list.ts';
+import { PresManagerService } from './pres-manager-service.ts';
+import { PresentationFormComponent } from './presentation-form.ts';
+import { PresentationListComponent } from './presentation-list.ts';
+
+/** Composes presentations: their list, the particulars of one, and its brands with their documents. */
+@Component({
+  selector: 'presentation-manager',
+  imports: [BrandListComponent, MessageComponent, PresentationFormComponent, PresentationListComponent],
+  providers: [PresManagerService],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      height: 100%;
+    }
+    .qv-pres-copy {
+      margin: 0;
+      padding: var(--space-2) var(--space-3) 0;
+      color: var(--ink-soft);
+      text-align: center;
+    }
+  `,
+  template: `
+    @if (service.isCopy()) {
+      <p class="qv-pres-copy">Without a network: as it was last seen.</p>
+    }
+    @switch (currentPage()) {
+      @case ('presList') {
+        <qv-message [loading]="!loaded() && !failure()" [failure]="failure()" (retry)="load()" />
+        @if (loaded()) {
+          <presentation-list
+            [presentations]="shownList()"
+            [waiting]="service.waiting()"
+            [isSaving]="isSaving()"
+            [isMobile]="isMobile"
+            (onSelect)="openForm($event)"
+            (onAddNew)="openForm($event)"
+            (onFinish)="save()"
+            (onAbort)="abortMenu()"
+          />
+        }
+      }
+      @case ('presForm') {
+        <presentation-form
+          [presentation]="selectedPres()!"
+          [isMobile]="isMobile"
+          (onAbort)="leaveForm()"
+          (onNext)="openBrands($event)"
+        />
+      }
+      @case ('brandList') {
+        <brand-list
+          [presentationDetail]="selectedPres()!"
+          [isMobile]="isMobile"
+          (onAbort)="onBrandListAbort()"
+          (onDone)="onDone($event)"
+        />
+      }
+    }
+  `,
+})
+export class PresentationManagerComponent implements PluginComponent, OnInit {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly service = inject(PresManagerService);
+  /** The native app has this function, and a player of presentations. */
+  protected readonly isMobile = '_getHostURL' in window;
+  protected readonly currentPage = signal<'presList' | 'presForm' | 'brandList'>('presList');
+  protected readonly presList = signal<readonly Presentation[]>([]);
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal('');
+  protected readonly isSaving = signal(false);
+  protected readonly selectedPres = signal<Presentation | null>(null);
+  /** The opened presentation has changes that an earlier page of the wizard has handed on. */
+  private readonly hasChanges = signal(false);
+  private reference = '';
+
+  private readonly form = viewChild(PresentationFormComponent);
+  private readonly brandList = viewChild(BrandListComponent);
+
+  /** What waits on the device stands for what the server had before. */
+  protected readonly shownList = computed(() => {
+    const waiting = this.service.waiting().map(({ presentation }) => presentation);
+    const isWaiting = ({ presId }: Presentation) => waiting.some((one) => one.presId === presId);
+    return [...waiting, ...this.presList().filter((one) => !isWaiting(one))];
+  });
+
+  constructor() {
+    const online = () => this.currentPage() === 'presList' && void this.load();
+    window.addEventListener('online', online);
+    inject(DestroyRef).onDestroy(() => window.removeEventListener('online', online));
+  }
+
+  ngOnInit(): void {
+    this.service.enterprise = String(compDataOf(this.pluginMetadata()).ENTERPRISE ?? '').trim();
+    void this.load();
+  }
+
+  isUnsaved = (): boolean =>
+    this.hasChanges() || Boolean(this.form()?.isChanged()) || Boolean(this.brandList()?.isChanged());
+
+  goBack(): boolean {
+    if (this.currentPage() === 'presList') return false;
+    if (this.currentPage() === 'brandList') this.onBrandListAbort();
+    else void this.leaveForm();
+    return true;
+  }
+
+  protected async load(): Promise<void> {
+    this.failure.set('');
+    try {
+      this.presList.set(await this.service.getPresentations());
+      this.loaded.set(true);
+    } catch (error) {
+      // What waits on the device can be opened without the server.
+      if (this.service.waiting().length) this.loaded.set(true);
+      else this.failure.set(messageOf(error));
+    }
+    if (this.service.waiting().length) await this.save();
+  }
+
+  protected openForm(presentation: Presentation): void {
+    const waiting = this.service.waiting().find((entry) => entry.presentation === presentation);
+    this.reference = waiting?.reference ?? this.service.createReference();
+    this.hasChanges.set(false);
+    this.selectedPres.set(presentation);
+    this.currentPage.set('presForm');
+  }
+
+  protected async leaveForm(): Promise<void> {
+    if (!(await page.mayCloseComponent(this))) return;
+    this.hasChanges.set(false);
+    this.currentPage.set('presList');
+  }
+
+  protected openBrands(presentation: Presentation): void {
+    this.hand(presentation);
+    this.currentPage.set('brandList');
+  }
+  /** Back in the form, the selection of brands is still there. */
+  protected onBrandListAbort(): void {
+    const brands = this.brandList();
+    if (brands?.isChanged()) this.hand(brands.getPresentation());
+    this.currentPage.set('presForm');
+  }
+  private hand(presentation: Presentation): void {
+    if (presentation !== this.selectedPres()) this.hasChanges.set(true);
+    this.selectedPres.set(presentation);
+  }
+
+  protected async onDone(presentation: Presentation): Promise<void> {
+    this.hand(presentation);
+    try {
+      await this.service.keep({ reference: this.reference, presentation });
+    } catch (error) {
+      return plainAlert(messageOf(error));
+    }
+    this.hasChanges.set(false);
+    this.currentPage.set('presList');
+    await this.save();
+  }
+
+  /** Sends what waits on the device. */
+  protected async save(): Promise<void> {
+    if (this.isSaving()) return;
+    this.isSaving.set(true);
+    try {
+      await this.service.sendWaiting((saved) =>
+        this.presList.update((list) => [saved, ...list.filter(({ presId }) => presId !== saved.presId)]),
+      );
+    } catch (error) {
+      plainAlert(messageOf(error));
+    }
+    this.isSaving.set(false);
+  }
+
+  protected abortMenu(): void {
+    this.selected.emit({ id: 'close' });
+  }
+}

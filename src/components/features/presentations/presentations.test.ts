@@ -1,0 +1,152 @@
+import { show } from '../../core/for-tests.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { offeredBrands } from '../../../../server/company/composed-presentations.ts';
+import { exportToWindow } from '../../../base/index.ts';
+import type { OfferedBrand, OfferedContent, PresentationFlow } from '../../../contract/index.ts';
+import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
+import { ConfigMap } from '../../core/plugin-config.ts';
+import { createFlow, getSelectedJson, moveBrand, openSelection, selectContent, selectWhole } from './flow.ts';
+import { PresentationManagerComponent } from './presentation-manager.ts';
+
+const content = (docId: string, rest: Partial<OfferedContent> = {}): OfferedContent => ({
+  ...{ docId, docName: `${docId}.pdf`, docTypeAttach: 'Deck ', docType: 'PDF ', pageInfo: '' },
+  ...rest,
+});
+const brand = (brand_code: string, docs: string, must_pitch = 'N'): OfferedBrand => ({
+  ...{ brand_code, description: brand_code.trim(), sh_descr: '', tag_line: '', must_pitch },
+  brandContents: [...docs].map((id) => content(id)),
+});
+const orderOf = (flow: PresentationFlow['PRES_FLOW']) =>
+  flow.BRANDS.map(({ ORDER, BRAND_CODE, DOCS }) =>
+    [ORDER, BRAND_CODE, ...DOCS.map(({ ORDER: place, DOC_ID }) => place + DOC_ID)].join(' '),
+  );
+
+test('a stored selection comes back in its order, without what is no longer offered', () => {
+  const stored = getSelectedJson(
+    [brand('GONE', 'x'), brand('B', 'edc'), brand('A', 'ab')].map((one) => selectWhole(one, true)),
+  );
+  const offered = [brand('A ', 'ab'), brand('FIXED', 'fg', 'Y'), brand('B', 'cd'), brand('C', 'h')];
+  const brands = openSelection(offered, JSON.stringify(createFlow(stored)));
+  expect(orderOf(getSelectedJson(brands))).toEqual(['1 B 1d 2c', '2 A 3a 4b', '3 FIXED 5f 6g']);
+  expect(brands.at(-1)).toMatchObject({ brand_code: 'C', selected: false, selectedItems: 0 });
+  expect(orderOf(getSelectedJson(openSelection(offered, '{"PRES_FLOW":')))).toEqual(['1 FIXED 1f 2g']);
+});
+
+test('documents select their brand, and take the pages that were chosen for this presentation', () => {
+  const pages = [
+    content('a', { pageInfo: '{"selectedPages": "1,3-5"}' }),
+    content('b', { pageInfo: '{"selected' }),
+    content('../c ', { docType: 'png' }),
+  ];
+  const offered = [{ ...brand('A', ''), brandContents: pages }];
+  const one = selectContent(openSelection(offered, '')[0]!, 'a', true);
+  expect(one).toMatchObject({ selected: true, selectedItems: 1, isAllselected: false });
+  const flow = getSelectedJson([selectWhole(one, true)]);
+  expect(flow.BRANDS[0]!.DOCS.map(({ PAGE_INFO, FILE_PATH }) => [PAGE_INFO, FILE_PATH])).toEqual([
+    ['1,3-5', '/base/cache/downloads/files/a.pdf'],
+    [' ', '/base/cache/downloads/files/b.pdf'],
+    [' ', '/base/cache/downloads/files/c.png'],
+  ]);
+  flow.BRANDS[0]!.DOCS[0]!.PAGE_INFO = ' ';
+  const again = getSelectedJson(openSelection(offered, JSON.stringify(createFlow(flow))));
+  expect(again.BRANDS[0]!.DOCS.map(({ PAGE_INFO }) => PAGE_INFO)).toEqual([' ', ' ', ' ']);
+});
+
+test.each([
+  ['down', 'A', 'D', 'BCDA'],
+  ['up', 'D', 'A', 'DABC'],
+])('a brand moves %s past those that are hidden', (_, moved, target, order) => {
+  const brands = openSelection(
+    [...'ABCD'].map((code) => brand(code, '')),
+    '',
+  );
+  const find = (code: string) => brands.find(({ brand_code }) => brand_code === code)!;
+  const codes = moveBrand(brands, find(moved), find(target)).map(({ brand_code }) => brand_code);
+  expect(codes.join('')).toBe(order);
+});
+
+let suite: TestSuite;
+beforeEach(() => {
+  suite = startSuite();
+  suite.signIn('MAYA');
+  exportToWindow({ ...pageFunctions, getQVHostURL: () => '', mayCloseComponent: async () => true });
+});
+afterEach(async () => {
+  await pageFunctions.dropWork('PRESENTATIONS');
+  suite.stop();
+  document.querySelectorAll('.cdk-overlay-container > *, .qv-overlay').forEach((one) => one.remove());
+  Reflect.deleteProperty(window, '_getHostURL');
+});
+
+const open = () => show(PresentationManagerComponent, { pluginMetadata: new ConfigMap() });
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const box = (name: string) => page.getByRole('checkbox', { name });
+const brandNames = () => [...document.querySelectorAll('.qv-brand-name')].map((one) => one.textContent!.trim());
+const alert = () => document.querySelector('mat-dialog-content')?.textContent?.trim();
+const saves = () => suite.requests.filter(({ url }) => url.includes('/save'));
+
+test('a new presentation is composed, waits for the server, and is the same when it opens again', async () => {
+  await open();
+  await press('New presentation');
+  await press('Next');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Please describe');
+  await page.getByLabelText('Description').fill('Tea for two');
+  await press('Next');
+  await box('Linden Tea').click();
+  // It must be presented.
+  await box('North Field Honey').click();
+  await expect.poll(alert).toBe('Brand is important, cannot be deselected.');
+  await press('OK');
+  await press('Selected');
+  await expect.poll(brandNames).toEqual(['North Field Honey', 'Linden Tea']);
+  (document.querySelectorAll('.qv-brand-handle')[1] as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(brandNames).toEqual(['Linden Tea', 'North Field Honey']);
+  suite.network = false;
+  await press('Done');
+  await expect.element(page.getByText('Waits on this device for the server')).toBeVisible();
+  suite.network = true;
+  // The answer of the first save gets lost.
+  suite.try('half', { match: '/save' });
+  await open();
+  await expect.element(page.getByText(/^Not saved/)).toBeVisible();
+  await press('Save now');
+  await expect.element(page.getByText(/^Not saved/)).not.toBeInTheDocument();
+  await open();
+  await expect.element(page.getByText('Tea for two')).toBeVisible();
+  expect(document.querySelectorAll('selectable-card')).toHaveLength(2);
+  expect(saves().length).toBeGreaterThan(1);
+  await press(/^Tea for two/);
+  await press('Next');
+  const others = offeredBrands.map(({ description }) => description).filter((name) => !/Tea|Honey/.test(name));
+  await expect.poll(brandNames).toEqual(['Linden Tea', 'North Field Honey', ...others]);
+  await expect.element(box('Linden Tea')).toBeChecked();
+});
+
+test('the phone plays the chosen documents from its own files, and names those that it lacks', async () => {
+  const play = vi.fn();
+  Object.assign(window, { plugins: { PresentationPlayer: { play } } });
+  const reach = async () => {
+    await open();
+    await press(/^Breakfast shelf/);
+    await press('Next');
+    await expect.element(box('Old Quay Coffee')).toBeVisible();
+    await press('Preview');
+    await box('old-quay-coffee.mp4').click();
+    await press('Play');
+  };
+  await reach();
+  await expect.poll(alert).toBe('No Preview Available for Browser');
+  await press('OK');
+  await press('Close');
+  Object.assign(window, { _getHostURL: () => '' });
+  suite.try('status500', { match: 'DOC_ID=BR103' });
+  await reach();
+  await expect.poll(() => play.mock.calls.length).toBe(1);
+  expect(alert()).toMatch(/: north-field-honey.zip$/);
+  const flow = JSON.parse((play.mock.calls[0] as [[string]])[0][0]) as PresentationFlow;
+  const coffee = flow.PRES_FLOW.BRANDS[0]!;
+  expect([coffee.BRAND_CODE, coffee.DOCS.length, flow.INDEX.FUNCTION_NAME]).toEqual(['COFFEE', 1, 'callPresDataModel']);
+});

@@ -1,0 +1,95 @@
+/**
+ * Presentations that the user composes of the brands' documents.
+ *
+ * | request | answers |
+ * | --- | --- |
+ * | `GET composedPresentationsPath` + "/list" | `PresentationList`: those of the user |
+ * | `GET …/brands?presId` | `OfferedBrands`: what may be shown in a presentation, an empty id for a new one |
+ * | `POST …/save`, a `Presentation` | `SavedPresentation`; a new one has got its id there |
+ *
+ * Settled: `presId` is the presentation's id, and empty for a new one. `presDetail` is the text of its flow, see
+ * `PresentationFlow`. `presAudience` is the JSON text of `Audience[]`. Days are in the application's date format.
+ */
+export const composedPresentationsPath = 'rest/PresManagerService';
+
+/** The particulars of one presentation, all of them texts. */
+export interface Presentation {
+  presId: string;
+  userId: string;
+  presPurpose: string;
+  presAudience: string;
+  presDetail: string;
+  presNote: string;
+  presFromDate: string;
+  presToDate: string;
+  addDate: string;
+  addUser: string;
+  presDescr: string;
+}
+export const blankPresentation: Presentation = {
+  presId: '',
+  userId: '',
+  presPurpose: '',
+  presAudience: '',
+  presDetail: '',
+  presNote: '',
+  presFromDate: '',
+  presToDate: '',
+  addDate: '',
+  addUser: '',
+  presDescr: '',
+};
+
+/** A customer to whom it is shown. */
+export interface Audience {
+  value: string;
+  display: string;
+}
+/** A text that is no list is a name that was written by hand. */
+export function readAudience(text: string): Audience[] {
+  try {
+    const list = JSON.parse(text) as unknown;
+    if (Array.isArray(list)) return list as Audience[];
+  } catch {
+    // It is read as a name.
+  }
+  return text.trim() ? [{ value: text, display: text }] : [];
+}
+
+export interface PresentationList {
+  result: string;
+  message?: string;
+  presentations?: Partial<Presentation>[];
+}
+export interface SavedPresentation {
+  result: string;
+  message?: string;
+  presentation?: Presentation;
+}
+
+export interface OfferedBrands {
+  result?: string;
+  message?: string;
+  brands?: OfferedBrand[];
+}
+export interface OfferedBrand {
+  brand_code: string;
+  description: string;
+  sh_descr: string;
+  tag_line: string;
+  /** "Y": it belongs to every presentation, with all its documents. */
+  must_pitch: string;
+  /** In the order in which they are shown. */
+  brandContents: OfferedContent[];
+}
+export interface OfferedContent {
+  docId: string;
+  docName: string;
+  docTypeAttach: string;
+  /** Kind of file, "pdf" for instance. */
+  docType: string;
+  /** JSON text of `PageInfo`, or blank for all pages. */
+  pageInfo: string;
+  /** 0 where it has none. */
+  docPages?: number;
+}

@@ -1,0 +1,103 @@
+/**
+ * Courses that the user takes.
+ *
+ * | request | answers |
+ * | --- | --- |
+ * | `GET CoursesServlet` | `{ result: { status }, data: Course[] }`: a data source of dashboards |
+ * | `GET coursesPath` + "/content?courseId" | `CourseContent` |
+ * | `POST …/progress`, a `CourseProgress` | `CourseResult` |
+ * | `POST …/answers`, `CourseAnswers` | `CourseResult` with the score |
+ * | `POST …/rating`, `{ courseId, rate }` | `CourseResult` with the rating |
+ *
+ * Settled: times are milliseconds. The same progress may come twice, and the later one holds.
+ */
+export const coursesSource = 'CoursesServlet';
+export const coursesPath = 'rest/CourseApiService';
+
+export interface Course {
+  courseId: string;
+  title: string;
+  descr: string;
+  /** "O" for an open course, "C" for one that the user has begun; empty for one that is only offered. */
+  section: 'O' | 'C' | '';
+  isTrending: boolean;
+  /** Path of its picture. */
+  imagePath: string;
+  /** The user's progress through the videos, in percent. */
+  fullVideoAccesPos: number;
+  /** Mean of all ratings; 0 without any. */
+  rate: number;
+}
+
+/** A video of a course. Its file is a document of the suite. */
+export interface CourseVideo {
+  docId: string;
+  docName: string;
+  title: string;
+  fileType: string;
+  /** Path of its picture. */
+  imagePath: string;
+  /** Address of a video that lies elsewhere. */
+  address?: string;
+  mayDownload: boolean;
+  time: { total: number; position: number };
+  /** Position in the playlist, once it was chosen. */
+  index?: number;
+}
+export interface CourseAnswer {
+  answerId: string;
+  text: string;
+}
+export interface CourseQuestion {
+  questionId: string;
+  question: string;
+  answMetadata: CourseAnswer[];
+}
+export interface CourseRating {
+  /** Mean of all ratings. */
+  rate: number;
+  /** The user's own; 0 without one. */
+  own: number;
+  /** Counts of the ratings with five stars, four, and so on. */
+  overallRatings: number[];
+  /** Ratings with words, the newest first. */
+  remarks: CourseRemark[];
+}
+export interface CourseRemark {
+  userName: string;
+  rate: number;
+  text: string;
+}
+export interface CourseScore {
+  right: number;
+  of: number;
+}
+export interface CourseContent {
+  result: string;
+  message?: string;
+  videoList: CourseVideo[];
+  /** The video that the user has seen last. */
+  lastDocId: string;
+  categoryDesc: string;
+  questionList: CourseQuestion[];
+  rating: CourseRating;
+  /** Of the answers that the user has sent. */
+  score?: CourseScore;
+}
+
+export interface CourseProgress {
+  courseId: string;
+  docId: string;
+  position: number;
+}
+/** Chosen answers by the ids of their questions. */
+export interface CourseAnswers {
+  courseId: string;
+  answers: Record<string, string>;
+}
+export interface CourseResult {
+  result: string;
+  message?: string;
+  score?: CourseScore;
+  rating?: CourseRating;
+}

@@ -1,0 +1,89 @@
+import type { DashboardRow, TableColumn } from './component-dashboards.ts';
+
+/**
+ * Sales plans of territories, and the stock of parties. All requests go to `planningServlet` with an `ACTION` and the
+ * `OBJ_NAME` of the form. Settled:
+ *
+ * - "ITEM_DEFAULT" answers what a form begins with: `PlanDefaults` or `StockDefaults`.
+ * - "ITEM_CHANGE" tells the values that follow from a chosen one: `FIELD`, `VALUE`, and `EXTRA` with a further code.
+ * - "VALIDATION" checks the criteria, which travel in `DATA` as JSON. It answers `{}`, or why it refuses.
+ * - "GET_PLAN" and "GET_STOCK" answer the grid for these criteria.
+ * - "SAVE_PLAN" and "SAVE_STOCK" are POSTs of a `SavedFigures`. They answer the new status, or why they refuse. A save
+ *   that comes again under the same `randomStr` counts once.
+ */
+export const planningServlet = 'SellPlanningServlet';
+export const planObject = 'sell_planning';
+export const stockObject = 'stk_sell_in_out';
+
+/** "S" submitted, "A" approved, empty while it is worked on. */
+export type PlanStatus = '' | 'S' | 'A';
+
+/** A territory with the person who holds it. */
+export interface TerritoryEntry {
+  pos_code_descr: string;
+  stan_code: string;
+  pos_code: string;
+  /** "Y": the holder is a manager. */
+  is_mgr: string;
+  sales_pers: string;
+  sp_name: string;
+  planning_status: PlanStatus;
+}
+
+export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
+  prd_code: string;
+  prd_code_descr: string;
+  /** "Y": the user approves plans. */
+  is_approver: string;
+  /** Territories whose plans the user may open, his own first. `planning_status` is that of the period asked for. */
+  subordinates: TerritoryEntry[];
+}
+
+export interface StockDefaults {
+  prd_code: string;
+  prd_code_descr: string;
+  chg_date: string;
+  chg_user: string;
+  chg_term: string;
+  pos_code: string;
+  stan_code: string;
+  pos_code_descr: string;
+  /** What the business calls a party. */
+  cust_name_label: string;
+}
+
+/** A grid in which figures are typed. Its last four rows are totals of the two groups of rows. */
+export interface PlanningGrid {
+  columns: TableColumn[];
+  /** `ROW_ID` names a row, `LABEL` its group. */
+  rows: DashboardRow[];
+  groups: [first: string, second: string];
+}
+
+export interface SalesPlan extends PlanningGrid {
+  status: PlanStatus;
+  /** "Y": the user holds the territory, and may fill the plan in. */
+  is_own: string;
+  /** Sell-out by item group, with what the saved plan holds for the month. */
+  sellOut: DashboardRow[];
+}
+
+export interface StockSheet extends PlanningGrid {
+  /** How many people sell to the party, by division. */
+  divisions: { name: string; count: number }[];
+}
+
+/** Typed figures by row and column. */
+export type Figures = Record<string, Record<string, string>>;
+
+export interface SavedFigures {
+  /** What the grid was asked for by. */
+  criteria: Record<string, string>;
+  /** "approve" and "submit" save the figures, too. */
+  action: 'save' | 'submit' | 'approve';
+  figures: Figures;
+  force_save: string;
+}
+export interface SaveAnswer {
+  status: PlanStatus;
+}
