@@ -1,7 +1,8 @@
+import { gather } from './gather.ts';
 import { Suite, type Conversation } from './suite.ts';
 
 export * from './suite.ts';
 
 const files = import.meta.glob<{ conversations: Conversation[] }>('./conversations/*.ts', { eager: true });
 
-export const createSuite = () => new Suite(Object.values(files).flatMap((file) => file.conversations));
+export const createSuite = () => new Suite(gather(files, 'conversations').flat());

@@ -16,12 +16,19 @@ export default async function presentations(page, look) {
   await page.getByText('Harbour Oats').waitFor();
   await look('brands');
   await page.getByText('Ellery Flour').click();
-  await page.locator('video').waitFor();
+  // A browser without the film's decoder says so. Feedback is asked for what was played.
+  const refusal = page.getByText('cannot be played');
+  const isPlaying = () => page.evaluate(() => document.querySelector('video')?.currentTime > 0);
+  while (!(await isPlaying()) && !(await refusal.isVisible())) await page.waitForTimeout(100);
   await look('film');
   await press('Back');
-  await page.getByLabel('Please enter feedback:').fill('Wants to see the mill.');
-  await look('feedback');
-  await press('Submit');
+  await refusal.or(page.locator('video')).waitFor({ state: 'detached' });
+  const feedback = page.getByLabel('Please enter feedback:');
+  if (await feedback.isVisible()) {
+    await feedback.fill('Wants to see the mill.');
+    await look('feedback');
+    await press('Submit');
+  }
   await page.getByText('Harbour Oats').click();
   await page.locator('canvas').first().waitFor();
   await look('leaflet');

@@ -71,7 +71,7 @@ export default async function subForms(page, look) {
   await press('Done Check the dates');
   await press('Next');
   await page.getByText('Counter stand', { exact: true }).click();
-  await page.getByLabel('Pieces').nth(1).fill('2');
+  await page.getByRole('button', { name: /^Add / }).nth(1).click();
   await look('cards');
   await leave();
 

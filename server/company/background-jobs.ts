@@ -1,8 +1,11 @@
+import { addDays, startOfToday } from 'date-fns';
 import type { BackgroundJob, BackgroundJobResult } from '../../src/contract/index.ts';
 
 /** An upload of the company: the seconds that it takes, and the records that it brings. */
 interface Upload extends Omit<BackgroundJob, 'percentage'> {
   seconds: number;
+  /** It was sent so many days ago. */
+  age?: number;
   rows: string[][];
 }
 
@@ -31,6 +34,7 @@ const uploads: Upload[] = [
       seconds: 0,
     },
     rows: [['North', 'SUCCESS']],
+    age: 3,
   },
   {
     ...{
@@ -49,13 +53,17 @@ const uploads: Upload[] = [
 /** When the first upload was sent: with the first question about it. */
 let startedAt = 0;
 
-export function findJobs(): BackgroundJob[] {
+/** Without a day and an object all of them. */
+export function findJobs(from = new Date(0), objName = ''): BackgroundJob[] {
   startedAt ||= Date.now();
   const passed = (Date.now() - startedAt) / 1000;
-  return uploads.map(({ seconds, rows: _rows, ...job }) => ({
-    ...job,
-    percentage: seconds ? Math.min(100, Math.round((passed / seconds) * 100)) : 100,
-  }));
+  return uploads
+    .filter((upload) => !objName || upload.objName === objName)
+    .filter(({ age = 0 }) => addDays(startOfToday(), -age) >= from)
+    .map(({ seconds, rows: _rows, age: _age, ...job }) => ({
+      ...job,
+      percentage: seconds ? Math.min(100, Math.round((passed / seconds) * 100)) : 100,
+    }));
 }
 
 export function findJobResult(id: string): BackgroundJobResult | Record<string, never> {

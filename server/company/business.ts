@@ -1,3 +1,4 @@
+import { gather } from '../gather.ts';
 import type { RowValues } from '../../src/contract/index.ts';
 import { newRow, type Area, type SuiteObject } from './definitions.ts';
 import { visit, visits } from './field.ts';
@@ -9,7 +10,7 @@ import { leaveRequest, leaves } from './staff.ts';
 import { stockMove, stockMoves } from './stock.ts';
 
 const files = import.meta.glob<{ createArea: () => Area }>('./areas/*.ts', { eager: true });
-export const createAreas = (): Area[] => Object.values(files).map((file) => file.createArea());
+export const createAreas = (): Area[] => gather(files, 'createArea').map((createArea) => createArea());
 
 /** The company's business on its first day. */
 export function createBusiness(people: People): Records {

@@ -154,7 +154,11 @@ export function openCourse(company: Company, user: User, sample: SampleCourse): 
     })),
     lastDocId: state.lastDocId,
     categoryDesc: sample.title,
-    questionList: questions.map(({ right: _, ...rest }) => rest),
+    questionList: questions.map(({ questionId, question: words, answMetadata }) => ({
+      questionId,
+      question: words,
+      answMetadata,
+    })),
     rating: ratingOf(state, sample),
     score: state.score,
   };

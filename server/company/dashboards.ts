@@ -1,8 +1,9 @@
 import type { DashboardRow } from '../../src/contract/index.ts';
+import { gather } from '../gather.ts';
 import type { DashboardArea } from './dashboard-parts.ts';
 
 const files = import.meta.glob<{ area: DashboardArea }>('./dashboards/*.ts', { eager: true });
-const areas = Object.values(files).map(({ area }) => area);
+const areas = gather(files, 'area');
 
 export const dashboards = areas.flatMap((area) => area.dashboards ?? []);
 /** Data sources by the name under which they answer. */

@@ -8,6 +8,8 @@ import type {
   ObjectRecord,
   ObjFormDetails,
   RowValues,
+  SavedFilter,
+  SearchArgument,
   ServerError,
   SignKind,
   StatusChange,
@@ -163,6 +165,10 @@ export interface SuiteObject {
   successMessage?: string;
   /** The feed shows the records of a period: by which day, and the letter of the period that it begins with. */
   period?: { column: string; kind: string };
+  /** What the users search its records by. Each is named as its column. */
+  searchArguments?: Partial<SearchArgument>[];
+  /** Filters that every user has from the beginning. */
+  savedFilters?: SavedFilter[];
   /** Its records may have documents, each of one of these types. */
   documents?: { refSeries: string; types: Omit<DocumentType, 'attached'>[] };
   /** Whether a user gets to see a record. */

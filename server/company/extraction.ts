@@ -81,19 +81,29 @@ function readTable(lines: Lines, words: Vocabulary['lines']): RowValues[] | unde
 const findTemplate = (company: Company, { entry }: StoredDocument) =>
   [...extractionOf(company).templates].find(([name]) => name && entry.name.startsWith(name))?.[1];
 
-/** Values of a document: what the service knows by itself, and what users have taught it. */
+async function readLines({ entry, content }: StoredDocument): Promise<Lines> {
+  const type = entry.fileType.toLowerCase();
+  if (type === 'pdf') return readPdfLines(await content());
+  const text = type === 'txt' ? new TextDecoder().decode(await content()) : '';
+  return text.split('\n').map((line) => [{ text: line.trim(), left: 0, height: 0 }]);
+}
+
+/**
+ * Values of a document: what the service knows by itself, and what users have taught it. An invoice whose rows it does
+ * not find, as in a picture, gets an empty one to be filled in.
+ */
 export async function extract(company: Company, docId: string, objName: string): Promise<object | undefined> {
   const document = findDocument(company, docId);
   if (!document) return undefined;
-  const lines = document.entry.fileType.toLowerCase() === 'pdf' ? readPdfLines(await document.content()) : [];
-  if (!lines.length) return {};
+  const lines = await readLines(document);
   const text = lines.map(textOf).join('\n');
   const words = objName ? orderWords : invoiceWords;
-  const header: RowValues = objName ? {} : { issuer: textOf(lines[0]!) };
+  const header: RowValues = objName ? {} : { issuer: lines[0] ? textOf(lines[0]) : '' };
   for (const [name, labels] of Object.entries(words.header)) header[name] = findLabelled(text, labels);
   for (const { regularExp, regularExpLabel } of findTemplate(company, document)?.fields ?? []) {
     const [, value] = new RegExp(regularExp).exec(text) ?? [];
     if (value) header[regularExpLabel] = value.trim();
   }
-  return { ...header, lines: readTable(lines, words.lines) };
+  const blank = objName ? [] : [Object.fromEntries(Object.keys(words.lines).map((name) => [name, '']))];
+  return { ...header, lines: readTable(lines, words.lines) ?? blank };
 }

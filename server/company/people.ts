@@ -103,7 +103,7 @@ export const createPeople = (): People => ({
   users: [
     user('MAYA', 'Maya Lindqvist', 'E00101', 'Field Sales Executive', ['SFA', 'ESS'], ['S001', 'S002']),
     user('OMAR', 'Omar Haddad', 'E00102', 'Regional Sales Manager', ['SFA', 'ESS'], ['S001', 'S002']),
-    user('NORA', 'Nora Castell', 'E00113', 'Head of Sales', ['SFA'], ['S001', 'S002']),
+    user('NORA', 'Nora Castell', 'E00113', 'Head of Sales', ['SFA', 'ESS'], ['S001', 'S002']),
     technician('TESS', 'Tess Okafor', 'E00103', { features: 'W:NO~S:NO' }),
     // The sign-in of each of these is stopped by something.
     technician('LEON', 'Leon Brandt', 'E00104', { locked: true, passwordDigest: passwordDigest('Unlock-104') }),

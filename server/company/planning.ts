@@ -190,8 +190,8 @@ const measure = (name: string, display: string, rest: Partial<TableColumn> = {})
   { name: `${name}_QTY`, display: 'Quantity', inputType: 'number', visible: 'N' },
 ];
 const totalRows = (groups: readonly string[]): DashboardRow[] =>
-  ['quantity', 'value'].flatMap((kind) =>
-    groups.map((group) => ({ ROW_ID: `${kind} ${group}`, NAME: `Total ${kind}, ${group.toLowerCase()}` })),
+  ['Total', 'Total value,'].flatMap((kind) =>
+    groups.map((group) => ({ ROW_ID: `${kind} ${group}`, NAME: `${kind} ${group.toLowerCase()}` })),
   );
 
 /** Main groups of the items; "LN" stands for none. Cleaning goods are planned by quantity, all others by value. */
@@ -226,7 +226,7 @@ function planRows(company: Records, territory: string): PlanningGrid {
     columns: [
       { name: 'NAME', display: 'Customer', inputType: 'text', width: '8.5em' },
       ...items.flatMap(({ item_code = '', item_descr = '', item_group = '' }) =>
-        measure(item_code, item_descr, { group_id: item_group, format: formatOf(item_group) }),
+        measure(item_code, item_descr.split(',')[0]!, { group_id: item_group, format: formatOf(item_group) }),
       ),
       { name: 'ROW_TOTAL', display: 'Value (000)', inputType: 'number', cell: 'total', width: '7em' },
     ],
@@ -353,7 +353,9 @@ export function planOf(company: Records, user: User, pos_code: string, prd_code:
   };
 }
 
-const packs = ['single', 'twin pack', '4 pieces', '6 pieces', 'case of 8', 'case of 12', 'case of 24', 'half pallet', 'pallet']; // prettier-ignore
+const packs = [
+  'single', 'twin pack', '4 pieces', '6 pieces', 'case of 8', 'case of 12', 'case of 24', 'half pallet', 'pallet',
+]; // prettier-ignore
 const stockGroups: [string, string] = ['Food', 'Household'];
 
 /** 200 products: each item in its packs. */

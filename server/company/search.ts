@@ -54,14 +54,15 @@ export const columnInfoOf = (object: SuiteObject): Partial<ColumnInfo>[] =>
       type: column.type,
     }));
 
+const periodArguments: Partial<SearchArgument>[] = [
+  { name: 'from_date', label: 'From', type: 'date', period: 'from', required: 'Y' },
+  { name: 'to_date', label: 'To', type: 'date', period: 'to', required: 'Y' },
+];
 /** The object's period is told by two arguments. */
-export const searchArgumentsOf = ({ period }: SuiteObject): Partial<SearchArgument>[] =>
-  period
-    ? [
-        { name: 'from_date', label: 'From', type: 'date', period: 'from', required: 'Y' },
-        { name: 'to_date', label: 'To', type: 'date', period: 'to', required: 'Y' },
-      ]
-    : [];
+export const searchArgumentsOf = ({ period, searchArguments = [] }: SuiteObject): Partial<SearchArgument>[] => [
+  ...(period ? periodArguments : []),
+  ...searchArguments,
+];
 
 /** Tells rows that a feed's query and arguments want. Throws for a query or a column that is none. */
 export function compileSearch(object: SuiteObject, query: string, given: FeedArgument[]): (head: RowValues) => boolean {
@@ -76,7 +77,12 @@ export function compileSearch(object: SuiteObject, query: string, given: FeedArg
     if (!columns.has(column.toUpperCase())) throw new Error(`${column} is no column of ${object.title}.`);
   const ends = ['from_date', 'to_date'].map((name) => given.find((argument) => argument.name === name)?.value ?? '');
   const [from, to] = ends.map((text) => (text ? parseDate(text, datePattern).getTime() : null));
+  const wanted = (object.searchArguments ?? []).map(({ name = '' }) => {
+    const value = given.find((argument) => argument.name === name)?.value ?? '';
+    return { name, values: value.split(',').filter(Boolean) };
+  });
   return (head) => {
+    if (wanted.some(({ name, values }) => values.length && !values.includes(head[name] ?? ''))) return false;
     const day = object.period && head[object.period.column];
     const time = day ? parseDate(day, datePattern).getTime() : 0;
     if (day && ((from && time < from) || (to && time > to))) return false;
@@ -95,7 +101,7 @@ export const savedFiltersOf = (company: Company, user: User, object: SuiteObject
           { name: 'Large ones', expression: " H.TOTAL > '1000' ", isDefault: false },
           { name: 'Of a customer?', expression: " H.CUST_CODE = '?' ", isDefault: false },
         ]
-      : [],
+      : structuredClone(object.savedFilters ?? []),
   );
 
 const tags: FeedSettings['tags'] = [

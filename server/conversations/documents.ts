@@ -1,5 +1,6 @@
 import { escapeHtml } from '../../src/base/index.ts';
 import {
+  contentLibrary,
   deletedAnswer,
   documentServlet,
   errorAnswer,
@@ -78,7 +79,9 @@ function takeDocument(call: Asked, objName: string, refId: string): Reply {
   const details = { description: get('REF_DESCR'), metadata: get('DOC_METADATA') };
   const entry = describe(`D${++store.counter}`, get('FILE_NAME'), get('DOCUMENT_TYPE'), session.user.name, details);
   const content = async () => new Uint8Array(await file.arrayBuffer());
-  store.documents.push({ entry, places: [`${objName}/${refId}`], content });
+  // A document may be filed in the content library, too.
+  const library = get('DOC_LINK_OPT') === 'BOTH' ? [`${contentLibrary.objName}/${contentLibrary.refId}`] : [];
+  store.documents.push({ entry, places: [`${objName}/${refId}`, ...library], content });
   store.arrived.delete(uploadId);
   const answer = writeDocuments([entry]);
   store.taken.set(uploadId, answer);

@@ -5,7 +5,7 @@ import {
   writePophelpAnswer,
   writeWeighingSettings,
 } from '../../src/contract/index.ts';
-import { findObject, headOf, lookUp, recordsOf } from '../company/index.ts';
+import { findObject, headOf, lookUp, matches, recordsOf, rightsOf } from '../company/index.ts';
 import { lookUpPlanning } from '../company/planning.ts';
 import type { Call, Conversation, Session } from '../suite.ts';
 
@@ -19,6 +19,11 @@ function answerLookup({ suite: { company }, session, get }: Call & { session: Se
   const form = { object: get('OBJ_NAME'), field: fieldName, typed, form: get('PARAMXML') };
   const planning = lookUpPlanning(company, session.user, form);
   if (planning) return writePophelpAnswer({ rows: planning });
+  if (fieldName === 'OBJ_NAME__SCOPE') {
+    const objects = company.objects.filter((object) => object.type === 'T' && rightsOf(object, session.user));
+    const rows = objects.map(({ name, title }) => ({ obj_name: name, descr: title }));
+    return writePophelpAnswer({ rows: rows.filter((row) => matches(row, typed)) });
+  }
   const rows =
     fieldName === 'SITE_CODE' && !get('OBJ_NAME')
       ? company.sites

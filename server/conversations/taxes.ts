@@ -1,4 +1,4 @@
-import { writePreference } from '../../src/contract/index.ts';
+import { taxDetailsPreference, writePreference } from '../../src/contract/index.ts';
 import type { Conversation } from '../suite.ts';
 
 const path = 'VeltoEditorHandlerServlet';
@@ -13,7 +13,11 @@ export const conversations: Conversation[] = [
   {
     path,
     action: 'GET_USER_PREFERENCE',
-    // Everybody here corrects his taxes himself.
-    answer: ({ get }) => ({ type: 'application/json', body: writePreference(get('PREFERENCE'), false) }),
+    answer({ get }) {
+      const name = get('PREFERENCE');
+      if (name === taxDetailsPreference) return 'Collapse';
+      // Everybody here corrects his taxes himself.
+      return { type: 'application/json', body: writePreference(name, false) };
+    },
   },
 ];

@@ -23,7 +23,8 @@ export function openOutside(link: Element): void {
 
 /**
  * The one way by which markup from outside gets into the page: without anything that runs, or that takes the place of
- * the app. It may carry the app's own classes, so the element that holds it gets the class "served-markup". Who draws many rows gets it once, before the first of them. A page that the suite lets the user fill in, a
+ * the app. It may carry the app's own classes, so the element that holds it gets the class "served-markup", which keeps
+ * it there. Who draws many rows gets it once, before the first of them. A page that the suite lets the user fill in, a
  * survey for instance, keeps its fields; whoever shows it reads them.
  */
 export async function loadPurifier(withFields = false): Promise<Purify> {

@@ -10,6 +10,7 @@ import { contribute as contributeEditors } from '../editors/contribution.ts';
 import { contribute as contributeHome } from '../home/contribution.ts';
 import { pageFunctions } from '../reports/component-dashboard/page-glue/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
+import { contribute as contributeSearch } from '../search/contribution.ts';
 import { plugins } from './contributions.ts';
 import { page } from './core/page.ts';
 import { compDataOf } from './core/plugin-host.ts';
@@ -32,6 +33,16 @@ test('a list opens with what was searched for, and shows the rest when that is w
   (screen.getByRole('button', { name: 'Show all' }).element() as HTMLElement).click();
   await expect.poll(rows).toBeGreaterThan(5);
   expect(document.body.textContent).not.toContain('Only what you searched for');
+});
+
+test('without a network a list opens with what was searched for among the records on the device', async () => {
+  contributeSearch();
+  const rows = () => document.querySelectorAll('.feed-row').length;
+  await pageFunctions.openList('sales_order');
+  await expect.poll(rows).toBeGreaterThan(5);
+  suite.network = false;
+  await pageFunctions.openList('sales_order', { expression: "( H.ORDER_NO IN ('SO-1140','SO-1139') )", given: [] });
+  await expect.poll(rows).toBe(2);
 });
 
 test('an object whose details name a component has its forms there', async () => {

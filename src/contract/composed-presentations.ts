@@ -1,3 +1,5 @@
+import { nullToEmpty } from '../base/index.ts';
+
 /**
  * Presentations that the user composes of the brands' documents.
  *
@@ -70,7 +72,7 @@ export interface SavedPresentation {
 export interface OfferedBrands {
   result?: string;
   message?: string;
-  brands?: OfferedBrand[];
+  brands?: Partial<OfferedBrand>[];
 }
 export interface OfferedBrand {
   brand_code: string;
@@ -93,3 +95,21 @@ export interface OfferedContent {
   /** 0 where it has none. */
   docPages?: number;
 }
+
+/** Reads offered brands; what the answer lacks is empty. */
+export const readOfferedBrands = (brands: readonly Partial<OfferedBrand>[]): OfferedBrand[] =>
+  brands.map((told) => ({
+    brand_code: nullToEmpty(told.brand_code),
+    description: nullToEmpty(told.description),
+    sh_descr: nullToEmpty(told.sh_descr),
+    tag_line: nullToEmpty(told.tag_line),
+    must_pitch: nullToEmpty(told.must_pitch),
+    brandContents: (told.brandContents ?? []).map((content: Partial<OfferedContent>) => ({
+      docId: nullToEmpty(content.docId),
+      docName: nullToEmpty(content.docName),
+      docTypeAttach: nullToEmpty(content.docTypeAttach),
+      docType: nullToEmpty(content.docType),
+      pageInfo: nullToEmpty(content.pageInfo),
+      docPages: Number(content.docPages) || 0,
+    })),
+  }));

@@ -29,6 +29,19 @@ export interface Course {
   rate: number;
 }
 
+/** Reads the rows of the data source; what they lack is empty. */
+export const readCourses = (rows: readonly object[]): Course[] =>
+  rows.map((row: Partial<Course>) => ({
+    courseId: String(row.courseId ?? ''),
+    title: row.title ?? '',
+    descr: row.descr ?? '',
+    section: row.section ?? '',
+    isTrending: Boolean(row.isTrending),
+    imagePath: row.imagePath ?? '',
+    fullVideoAccesPos: Number(row.fullVideoAccesPos) || 0,
+    rate: Number(row.rate) || 0,
+  }));
+
 /** A video of a course. Its file is a document of the suite. */
 export interface CourseVideo {
   docId: string;
@@ -84,6 +97,17 @@ export interface CourseContent {
   /** Of the answers that the user has sent. */
   score?: CourseScore;
 }
+
+/** Reads what a course holds; what the answer lacks is empty. */
+export const readCourseContent = (told: Partial<CourseContent>): CourseContent => ({
+  ...told,
+  result: told.result ?? '',
+  videoList: told.videoList ?? [],
+  lastDocId: told.lastDocId ?? '',
+  categoryDesc: told.categoryDesc ?? '',
+  questionList: told.questionList ?? [],
+  rating: { rate: 0, own: 0, overallRatings: [], remarks: [], ...told.rating },
+});
 
 export interface CourseProgress {
   courseId: string;

@@ -58,13 +58,18 @@ const written: Record<FilterOperator, [operator: string, value: (values: string[
   BETWEEN: ['BETWEEN', ([from = '', to = '']) => `${quoted(from)} AND ${quoted(to)}`],
 };
 
+type Joints = Record<FilterCondition['joint'], string>;
+const capitals: Joints = { '': '', AND: 'AND', OR: 'OR' };
+/** Joints as the search menu writes them. */
+export const wordJoints: Joints = { '': '', AND: 'And', OR: 'Or' };
+
 /** Throws for a column's name that is none. */
-export function writeExpression(conditions: readonly FilterCondition[]): string {
+export function writeExpression(conditions: readonly FilterCondition[], joints = capitals): string {
   return conditions
     .map(({ column, operator, values, joint }) => {
       if (!/^[\w.$#]+$/.test(column)) throw new Error(`"${column}" is no column.`);
       const [sign, valueOf] = written[operator];
-      return ` ${column} ${sign} ${valueOf(values)} ${joint}`;
+      return ` ${column} ${sign} ${valueOf(values)} ${joints[joint]}`;
     })
     .join('');
 }
@@ -96,6 +101,20 @@ function readCondition([, column = '', sign = '', told = '', joint = '']: RegExp
   if (operator === 'BETWEEN' && values.length === 1) values.push(first);
   return { ...found, operator, values };
 }
+
+/** Whether a value is asked for when the filter is used. */
+export const asks = (value: string): boolean => value === '?';
+
+/** The conditions of the values that a filter asks for, one for each value. */
+export const promptsOf = (conditions: readonly FilterCondition[]): FilterCondition[] =>
+  conditions.flatMap((condition) => condition.values.filter(asks).map(() => condition));
+
+/** The entries of a list that was typed with commas. */
+export const entriesOf = (text: string): string[] =>
+  text
+    .split(',')
+    .map((entry) => entry.trim())
+    .filter(Boolean);
 
 /** The conditions from a place on, and the place behind them. */
 function readFrom(text: string, from: number): [conditions: FilterCondition[], end: number] {

@@ -98,8 +98,8 @@ interface DocumentFunctions {
   /** Offers an address as a download of the browser. */
   downloadURI(address: string, fileName: string): void;
   /**
-   * Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back. Each
-   * record has its `FILE_URL` from then on; it is empty for a document that could not be had.
+   * Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back.
+   * Each record has its `FILE_URL` from then on; it is empty for a document that could not be had.
    */
   downloadInBatch(
     list: { DOC_ID: string; FILE_NAME: string; DOC_TYPE: string; FILE_URL?: string }[],

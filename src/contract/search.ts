@@ -9,6 +9,7 @@ import { attributeRecord } from './records.ts';
  *
  *   <ColumnInfo displayName="Total" logicalName="total" physicalName="H.TOTAL" type="decimal"/>
  *   <SearchArgument name="from_date" label="From" type="date" period="from" required="Y"/>
+ *   <SearchArgument name="cust_code" label="Customer" type="char" lookup="Y" multiOpt="1"/>
  *   <SavedFilter default_opt="Y"><Name>Large ones</Name><Expression> H.TOTAL > '1000' </Expression></SavedFilter>
  *
  * `SAVE_FILTER` (`FILTER_NAME`, `DEFAULT_OPT`, `FILTER_STR`: the expression) and `DELETE_FILTER` (`FILTER_STR`: the
@@ -22,6 +23,12 @@ const blankArgument = {
   period: '',
   /** "Y": the server wants it before it tells of any record. */
   required: '',
+  /** "Y": its values are looked up, under the object and the argument's name. */
+  lookup: '',
+  /** Goes along with the request of its look-up. */
+  sqlInput: '',
+  /** "1": it takes several values, with commas. */
+  multiOpt: '',
 };
 export type SearchArgument = typeof blankArgument;
 export const SearchArgument = attributeRecord('SearchArgument', blankArgument);

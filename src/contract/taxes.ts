@@ -21,6 +21,10 @@ export const writeTaxLines = (lines: readonly TransactionRow[]): string =>
 export const taxAmounts = ['taxable_amt', 'tax_amt'];
 
 export const taxPreference = 'RECALCULATE_TAX';
+/** Whether the user wants the tax details of a row to show from the beginning: "Expand", or else "Collapse". */
+export const taxDetailsPreference = 'TAX_DETAILS';
+/** Columns that make a group box the tax details. */
+export const taxDetails = ['tax_class', 'tax_chap', 'tax_env'];
 
 export const readPreference = (text: string, name: string): boolean => {
   const told = text.trim() ? (JSON.parse(text) as Record<string, string[][]>) : {};

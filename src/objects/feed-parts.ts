@@ -37,6 +37,8 @@ export interface FeedHost extends RowList {
   readonly isOffline: boolean;
   /** The rows come from the device, and the query must still be applied to them. */
   readonly isUnfiltered: boolean;
+  /** What the list was opened with. It counts until the user searches otherwise. */
+  readonly firstQuery?: FeedQuery;
   /** Holds the rows' elements, for as long as the page lives: fingers are followed here. */
   readonly list: Widget;
   rowAt(target: EventTarget | null): FeedRow | undefined;

@@ -5,7 +5,7 @@ import type { FeedHost, FeedPart, FeedQuery, FeedRow, RowFilter, RowList } from 
 import { sheets } from '../styles/index.ts';
 import { HomePagePopUpPanel } from './header/scope-sheet.ts';
 import { loadTags, tagNews, tagsOf } from './model/record-tags.ts';
-import { Scope } from './model/scope.ts';
+import { compileQuery, Scope } from './model/scope.ts';
 import { SettingsStore } from './model/settings.ts';
 import { createTool, showCount } from './panel/tool.ts';
 import { SmartFilter } from './side-panel/row-filter.ts';
@@ -20,6 +20,7 @@ class SearchPart implements FeedPart {
   readonly line = h('button', { type: 'button', class: 'feed-scope', onclick: () => this.openScope() });
   private scope: Scope;
   private isInScope: (row: FeedRow) => boolean = () => true;
+  private readonly isInFirstQuery: (row: FeedRow) => boolean;
   private readonly endings: (() => void)[] = [];
   private isGone = false;
 
@@ -27,6 +28,7 @@ class SearchPart implements FeedPart {
     this.store = new SettingsStore(host.objName);
     this.filter = new SmartFilter(host, this, this.store, (row) => tagsOf(this.series, host.keyOf(row)));
     this.scope = new Scope(host.details);
+    this.isInFirstQuery = compileQuery(host.details, host.firstQuery?.expression ?? '');
     this.setScope(this.scope);
     void this.load();
   }
@@ -59,7 +61,9 @@ class SearchPart implements FeedPart {
 
   /** Rows that the server has not filtered by the scope are filtered here: those of some copies, and waiting ones. */
   keeps(row: FeedRow): boolean {
-    return this.filter.keeps(row) && (!(this.host.isUnfiltered || row.kept) || this.isInScope(row));
+    const { host } = this;
+    const isFound = host.firstQuery ? this.isInFirstQuery : this.isInScope;
+    return this.filter.keeps(row) && (!(host.isUnfiltered || row.kept) || isFound(row));
   }
 
   private get series(): string {
@@ -84,14 +88,21 @@ class SearchPart implements FeedPart {
 
   follow(): void {
     this.filter.follow();
+    this.drawLine();
+  }
+
+  /** The scope says nothing of a list that was opened with a query of its own. */
+  private drawLine(): void {
+    const { summary } = this.scope;
+    this.line.textContent = summary;
+    this.line.hidden = !summary || Boolean(this.host.firstQuery);
   }
 
   private setScope(scope: Scope): void {
     this.scope = scope;
     this.isInScope = scope.compile();
     showCount(this.scopeButton, 'Scope', scope.count);
-    this.line.textContent = scope.summary;
-    this.line.hidden = !scope.summary;
+    this.drawLine();
   }
 
   private openScope(): void {

@@ -17,6 +17,7 @@ const invoice: SuiteObject = {
       title: 'Invoice',
       scrFlag: 'F',
       key: ['invoice_no'],
+      groups: { taxes: 'Tax details' },
       dispMetadata: '<html><b>{cust_name}</b><br>{invoice_no} · {invoice_date} · {amount}</html>',
       columns: [
         text('invoice_no', 'Invoice', { fixed: true }),
@@ -26,6 +27,8 @@ const invoice: SuiteObject = {
         text('city', 'City', { fixed: true }),
         money('amount', 'Amount', { fixed: true }),
         list('state', 'State', { O: 'Open', P: 'Paid', L: 'Late' }, { fixed: true }),
+        text('tax_chap', 'Tax chapter', { fixed: true, group: 'taxes' }),
+        text('tax_env', 'Tax environment', { fixed: true, group: 'taxes' }),
       ],
     },
   ],
@@ -44,6 +47,8 @@ function invoices(): RowValues[][][] {
       cust_name,
       city,
       amount: (80 + ((791 * index) % 1863) + (index % 4) / 4).toFixed(2),
+      tax_chap: pick(['FOOD', 'DRINKS'], index),
+      tax_env: 'HOME',
       state: age < 30 ? 'O' : pick(['P', 'P', 'L', 'P', 'O'], index),
     };
     return [[values]];

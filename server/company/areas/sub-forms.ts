@@ -147,6 +147,7 @@ const storeCheck: SuiteObject = {
   prefix: 'SC-',
   offline: true,
   summary: 'html',
+  actions: [{ id: 'A', title: 'Add', actionType: 'U', objContext: '4', serviceHandler: 'a' }],
   forms: [
     {
       title: 'Store',
@@ -193,8 +194,12 @@ const storeCheck: SuiteObject = {
       dispMetadata: '<display>',
       thumbImageCol: 'display',
       thumbObj: 'store_check',
-      choice: () => displays.map((display) => ({ display })),
-      columns: [text('display', 'Display', { fixed: true }), number('pieces', 'Pieces')],
+      choice: () => displays.map((display, index) => ({ display, item_integral_qty: index % 2 ? '5' : '1' })),
+      columns: [
+        text('display', 'Display', { fixed: true }),
+        text('item_integral_qty', 'In a pack', { fixed: true, hidden: true }),
+        number('qty_1', 'Pieces'),
+      ],
     },
   ],
   begin: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0) } : {}),

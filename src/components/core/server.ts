@@ -1,6 +1,9 @@
 import { componentCopies, type PageQuestion } from '../../contract/index.ts';
 import { page } from './page.ts';
 
+/** For an answer that is not what was asked for, also where it came with status 200. */
+export const unreadable = (): Error => new Error('The answer of the server cannot be read. Please try again.');
+
 /** Asks the suite, reads its answer and keeps a copy under a key. What it throws has words for the user. */
 export async function askForJson<Answer>(question: PageQuestion, copyKey?: string): Promise<Answer> {
   const text = await page.askSuite({ quiet: true, ...question });
@@ -8,7 +11,7 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
   try {
     answer = JSON.parse(text) as Answer;
   } catch {
-    throw new Error('The answer of the server cannot be read. Please try again.');
+    throw unreadable();
   }
   if (copyKey) componentCopies.put(copyKey, text);
   return answer;

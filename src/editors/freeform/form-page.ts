@@ -1,4 +1,4 @@
-import type { FormField, FormLayout, LayoutElement } from '../../contract/index.ts';
+import { taxDetails, type FormField, type FormLayout, type LayoutElement } from '../../contract/index.ts';
 import { h, onLongPress, Panel, Widget } from '../../kit/index.ts';
 import { VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
 import type { FormPage } from '../faces/index.ts';
@@ -73,10 +73,18 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
       new VeltoGroupBox({ label: box.title, content: area, containerId: this.transaction.objName }),
     );
     group.open = box.open !== 'N';
+    if (fields.some(({ name }) => taxDetails.includes(name))) void this.followPreference(group);
     this.boxes.push(group);
     const header = new Widget(group.element.querySelector<HTMLElement>('.groupHeader')!);
     onLongPress(header, () => offerPanelOptions(this.boxes, group, header.element));
     this.onDispose(() => header.dispose());
+  }
+
+  private async followPreference(group: VeltoGroupBox): Promise<void> {
+    group.open = false;
+    const isOpen = await this.transaction.taxes.showsDetails();
+    // The user may have opened it meanwhile.
+    if (isOpen && !group.disposed) group.open = true;
   }
 
   focusFirst(): void {

@@ -34,7 +34,9 @@ export class CellTable extends Panel {
     super(h('div', { class: 'cell-table' }));
     const { details, objName, way } = transaction;
     const formNo = (this.formNo = way.place.formNo);
-    this.fields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
+    // The value of documents is an id. They show on the row's page.
+    const isShown = ({ editStyle, visible }: FormField) => visible && editStyle !== 'attach';
+    this.fields = (details.getLayout(formNo)?.fields ?? []).filter(isShown);
     const titles = this.fields.map((field) => h('th', { scope: 'col' }, labelOf(field)));
     const table = h('table', {}, h('thead', {}, h('tr', {}, ...titles, h('td'))), this.body);
     this.fault.id = `veltoDataTable-errorMsg-${objName}-${formNo}`;
@@ -107,6 +109,7 @@ export class CellTable extends Panel {
         isProtect,
         isMandatory: required,
         isDropDownField: options !== null && options !== undefined,
+        isDateField: editStyle === 'date',
         precision,
         limit,
         options: options ?? undefined,

@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { recordsOf } from '../../../server/company/index.ts';
+import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { listKept, navigateToEditor, registerAttachmentUploader, sync } from '../../offline/index.ts';
@@ -122,6 +123,44 @@ test('where five buttons are too wide for a footer, one of them stands behind Mo
   await press('Select');
   await vi.waitFor(() => expect(heading()).toBe('Select'));
   await page.viewport(390, 844);
+});
+
+test.each([
+  ['Expand', true],
+  ['Collapse', false],
+  ['', false],
+])('tax details open as the user wants them: "%s"', async (body, isOpen) => {
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation((request) =>
+    request.url.includes('TAX_DETAILS') ? Promise.resolve({ status: 200, type: 'text/plain', body }) : answer(request),
+  );
+  const invoice = MenuEntry.of({ objName: 'invoice', objType: 'T', title: 'Invoices' });
+  await openScreen('editor', invoice, { mode: 'V', keyValues: 'INV-2300' });
+  await vi.waitFor(() => expect(find('Tax details')?.ariaExpanded).toBe(String(isOpen)));
+  await vi.waitFor(() => expect(suite.requests.some(({ url }) => url.includes('TAX_DETAILS'))).toBe(true));
+  find('Tax details')!.click();
+  expect(find('Tax details')!.ariaExpanded).toBe(String(!isOpen));
+});
+
+test('who has changed an order can be looked up while it is edited', async () => {
+  const { actions } = findObject(suite.company, 'sales_order')!;
+  const serviceCodeCData = 'RecordFileServlet';
+  actions!.push({
+    id: 'V',
+    title: 'View Audit',
+    actionType: 'U',
+    objContext: '1',
+    serviceHandler: '1',
+    serviceCodeCData,
+  });
+  onTestFinished(() => void actions!.pop());
+  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  await open({ mode: 'E', keyValues: 'SO-1140' });
+  type('Detail1.1.reference', 'typed');
+  await press('More');
+  await press('View Audit');
+  await vi.waitFor(() => expect(handOut).toHaveBeenCalled());
+  expect((document.getElementById('Detail1.1.reference') as HTMLInputElement).value).toBe('typed');
 });
 
 test('an order that was saved, though its answer got lost, is not called unsent', async () => {

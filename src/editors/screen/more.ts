@@ -1,3 +1,4 @@
+import { equalsIgnoreCase } from '../../base/index.ts';
 import { VeltoAlertBox, type Choice } from '../../kit/index.ts';
 import { choicesOf, performAction } from '../../objects/index.ts';
 import type { ActionInfoBean } from '../../contract/index.ts';
@@ -14,6 +15,9 @@ async function chooseFrom(transaction: OpenTransaction, action: ActionInfoBean):
   if (chosen.length) await handler.setData(chosen);
 }
 
+/** Shows who has changed what. It leaves the record as it is, so it is offered while that is edited, too. */
+const isAudit = ({ title }: { title: string }) => equalsIgnoreCase(title.trim(), 'View Audit');
+
 /** Actions and links of the form at hand. Records that are only viewed take the actions that lists offer, too. */
 export function findChoices(screen: EditorScreen): Choice[] {
   const { transaction } = screen;
@@ -28,15 +32,17 @@ export function findChoices(screen: EditorScreen): Choice[] {
     formNo,
     cameBy: start.cameBy,
     async perform(action, kind) {
-      if (!(await performAction(action, record)) || kind === 'download') return;
+      if (!(await performAction(action, record)) || kind === 'download' || isAudit(action)) return;
       if (kind === 'remove') screen.leave();
       else await screen.begin('V', key);
     },
   });
   return [
     ...own.map((action) => ({ title: action.title, run: () => chooseFrom(transaction, action) })),
-    ...choices.filter(({ kind }) =>
-      kind === 'link' ? domId > 0 : isRecordViewed && !['begin', 'open', 'view'].includes(kind),
+    ...choices.filter((choice) =>
+      choice.kind === 'link'
+        ? domId > 0
+        : (isRecordViewed && !['begin', 'open', 'view'].includes(choice.kind)) || (isAudit(choice) && key !== ''),
     ),
   ];
 }

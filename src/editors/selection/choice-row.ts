@@ -6,6 +6,7 @@ import type { FieldHost, InputField } from '../../widgets/index.ts';
 import { FieldController, type RowOwner } from '../freeform/index.ts';
 import { createInfoButton, RowLinks } from '../lines/index.ts';
 import { findWorth, type OpenTransaction } from '../transaction/index.ts';
+import { AddOption } from './add-option.ts';
 
 /** The list, as its rows know it. What is the same for all of them is worked out once. */
 export interface ChoiceOwner {
@@ -16,6 +17,8 @@ export interface ChoiceOwner {
   readonly inline: readonly FormField[];
   readonly further: readonly FormField[];
   find(domId: number): TransactionRow;
+  /** Rows are added and counted by a button of their own. */
+  readonly hasAddOption: boolean;
   describe(row: TransactionRow): HTMLElement[];
   reveal(row: ChoiceRow): void;
   goOn(row: ChoiceRow, field: FormField): boolean;
@@ -34,6 +37,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
   private more: Panel | undefined;
   private toggle: HTMLButtonElement | undefined;
   private links: RowLinks | undefined;
+  private addOption: AddOption | undefined;
 
   constructor(
     private readonly owner: ChoiceOwner,
@@ -53,13 +57,17 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     if (this.fields) return;
     const { domId, element, formNo, owner, transaction, tick, row } = this;
     this.fields = new FieldController(this);
-    tick.addEventListener('change', () => void transaction.selection.tick(formNo, domId, tick.checked));
+    tick.addEventListener('change', () => {
+      if (tick.checked && this.addOption) this.addOption.addPack();
+      else void transaction.selection.tick(formNo, domId, tick.checked);
+    });
     const described = h('span', { class: 'choice-texts' }, ...owner.describe(row));
     element.append(h('label', { class: 'choice-name' }, tick, described), this.worth);
     if (row.values.additional_info) element.append(createInfoButton(this.transaction, row));
     if (owner.further.length) element.append((this.toggle = this.createToggle(described.textContent.trim())));
     element.classList.toggle('expands', owner.further.length > 0);
     if (owner.inline.length) this.addFields(this, owner.inline);
+    if (owner.hasAddOption) this.addOption = this.add(new AddOption(this, described.textContent.trim()));
     this.refresh();
   }
 
@@ -74,6 +82,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     const isChosen = isOwn(row);
     this.element.classList.toggle('chosen', isChosen);
     this.tick.checked = isChosen;
+    this.addOption?.refresh();
     const worth = findWorth(transaction.details, formNo);
     this.worth.textContent = (isChosen && worth && row.values[worth.name]) || '';
     this.links?.dispose();

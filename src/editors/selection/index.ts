@@ -6,6 +6,7 @@ import { compileRowPicture, compileRowTitle, type FieldHost } from '../../widget
 import type { FormPage } from '../faces/index.ts';
 import { describeWorth, ListTools } from '../lines/index.ts';
 import { findWorth, getEntryFields, type OpenTransaction } from '../transaction/index.ts';
+import { addedQuantity, hasAddOption } from './add-option.ts';
 import { ChoiceRow, type ChoiceOwner } from './choice-row.ts';
 import { Chunk } from './chunk.ts';
 import { ChoiceGroups } from './groups.ts';
@@ -28,6 +29,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   readonly host: FieldHost;
   readonly inline: readonly FormField[];
   readonly further: readonly FormField[];
+  readonly hasAddOption: boolean;
   private readonly view: FormView;
   private readonly tools: ListTools;
   private readonly rows: readonly ChoiceRow[];
@@ -53,7 +55,9 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.view = details.getView(formNo);
     this.filter = this.view.filter;
     this.host = selection.hostOf(formNo);
-    const fields = getEntryFields(details, formNo);
+    this.hasAddOption = hasAddOption(details, formNo);
+    const isField = ({ name }: FormField) => !this.hasAddOption || name !== addedQuantity;
+    const fields = getEntryFields(details, formNo).filter(isField);
     const count = this.view.opensRows ? 0 : fields.length > mostInline ? mostInline - 1 : mostInline;
     this.inline = fields.slice(0, count);
     this.further = fields.slice(count);
@@ -61,7 +65,8 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.drawPicture = compileRowPicture(details, formNo);
     const worth = findWorth(details, formNo);
     const { group, across } = this.view;
-    this.toldElsewhere = new Set([...fields.map(({ name }) => name), worth?.name ?? '', group, across]);
+    const inFields = [...fields.map(({ name }) => name), addedQuantity];
+    this.toldElsewhere = new Set([...inFields, worth?.name ?? '', group, across]);
 
     const placeholder = group ? 'Search Product' : 'Search';
     this.tools = this.add(new ListTools(transaction, () => this.narrow(), { placeholder, isChoice: true }));

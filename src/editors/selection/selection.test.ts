@@ -309,6 +309,21 @@ test('a row that opens in its place tells there what is missing', async () => {
   expect(await choice('Counter stand')).toBeDefined();
 });
 
+test('a row is added by the pack, counted, and taken away with the last one', async () => {
+  await open('store_check');
+  await press('Next');
+  await press('Next');
+  await press('Add End of aisle');
+  const pieces = () => transaction().data.getRow(4, 2)!.values.qty_1;
+  await vi.waitFor(() => expect(pieces()).toBe('5'));
+  (await find<HTMLButtonElement>('.choice.chosen .more')).click();
+  expect([pieces(), await isTicked('End of aisle')]).toEqual(['10', true]);
+  for (const _ of [1, 2]) (await find<HTMLButtonElement>('.choice.chosen .less')).click();
+  await vi.waitFor(async () => expect(await isTicked('End of aisle')).toBe(false));
+  (await choice('End of aisle')).querySelector('input')!.click();
+  await vi.waitFor(() => expect(pieces()).toBe('5'));
+});
+
 test('taxes follow a changed percentage, and are saved with their line', async () => {
   await open('van_sale', { mode: 'E', keyValues: 'VS-1001' });
   const taxes = () => {

@@ -2,6 +2,7 @@ import {
   readPreference,
   readTaxLines,
   taxAmounts,
+  taxDetailsPreference,
   taxPreference,
   writeTaxLines,
   type FieldId,
@@ -74,6 +75,14 @@ export class Taxes {
     const isUsable = (text: string) => text.trim().startsWith('{');
     const told = askCached({ servlet, parameters, name: taxPreference, isUsable, quiet: true });
     return told.then((text) => readPreference(text, taxPreference)).catch(() => false);
+  }
+
+  /** Tells whether the user wants the tax details of a row to be open. Without an answer they are closed. */
+  async showsDetails(): Promise<boolean> {
+    const parameters = { ACTION: 'GET_USER_PREFERENCE', PREFERENCE: taxDetailsPreference };
+    const isUsable = (text: string) => /^(Expand|Collapse)?$/.test(text.trim());
+    const answer = askCached({ servlet, parameters, name: taxDetailsPreference, isUsable, quiet: true });
+    return (await answer.catch(() => '')).trim() === 'Expand';
   }
 
   /** Tells in words which taxes a line stands for. */

@@ -82,7 +82,7 @@ export class FeedAnswer {
     const id = await findListId(this.objName, query);
     this.isUnfiltered = id === undefined;
     // The device can apply filters to all records, but not the object's search arguments.
-    if (id !== undefined || !query?.given.length) await this.readPages(id ?? '');
+    if (id !== undefined || !query?.given.some(({ value }) => value)) await this.readPages(id ?? '');
     // The server is asked from the first page on as soon as it can be reached.
     this.asked = 0;
   }

@@ -1,5 +1,5 @@
 import { getRandomNumber, VeltoConstants } from '../../base/index.ts';
-import { cacheKey, type FeedQuery } from '../../objects/index.ts';
+import { cacheKey, findCached, type FeedQuery } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
 
 /** So many rows of a list are kept for work without a network. */
@@ -21,20 +21,25 @@ interface CopiedList {
 
 const copiedLists = (objName: string) => userCopy(cacheKey(`XML_DATA_HDR_LIST_${objName}_QUERIES`));
 
+const isForAll = (query: FeedQuery | undefined): boolean =>
+  !query || (!query.expression && query.given.every(({ value }) => !value));
+
 /** Name of a cached page, by the number of its first row. The id tells lists with a query apart. */
 export const pageName = (objName: string, id: string, first: number): string =>
   `XML_DATA_HDR_LIST_${objName}_${id && `${id}_`}${first}`;
 
 /** Id of a list's copies: empty for all records, undefined for a query without copies. */
 export async function findListId(objName: string, query?: FeedQuery): Promise<string | undefined> {
-  if (!query) return '';
+  if (isForAll(query)) return '';
   const text = JSON.stringify(query);
-  return (await copiedLists(objName).readJson<CopiedList[]>([])).find((list) => list.query === text)?.id;
+  const id = (await copiedLists(objName).readJson<CopiedList[]>([])).find((list) => list.query === text)?.id;
+  // A list whose first request was not answered has an id, but no copies.
+  return id && (await findCached(pageName(objName, id, 1))) ? id : undefined;
 }
 
 /** The same for a list that is about to be cached. The copies of the oldest one go. */
 export async function createListId(objName: string, query?: FeedQuery): Promise<string> {
-  if (!query) return '';
+  if (isForAll(query)) return '';
   const text = JSON.stringify(query);
   const lists = await copiedLists(objName).readJson<CopiedList[]>([]);
   const list = lists.find((one) => one.query === text) ?? { id: String(getRandomNumber()), query: text };

@@ -86,7 +86,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     private readonly entry: MenuEntry,
     private readonly presets: Record<string, string>,
     /** What the list was opened with. It counts until the user searches otherwise. */
-    private firstQuery?: FeedQuery,
+    public firstQuery?: FeedQuery,
   ) {
     super(entry.title, null, true);
     const { objName } = entry;

@@ -96,7 +96,7 @@ export class HomePagePopUpPanel extends SideSheet {
 
   private addArguments(): void {
     const { draft, details, names } = this;
-    for (const { name, label, type, required } of draft.otherArguments) {
+    for (const { name, label, type, required, multiOpt } of draft.otherArguments) {
       const input = createValueInput({
         details,
         names,
@@ -104,6 +104,7 @@ export class HomePagePopUpPanel extends SideSheet {
         type,
         label: (label || name) + (required === 'Y' ? ' *' : ''),
         value: draft.values[name],
+        multiple: multiOpt === '1',
         changed: (value) => (draft.values[name] = value),
       });
       this.body.add(input);
@@ -168,6 +169,7 @@ export class HomePagePopUpPanel extends SideSheet {
           type,
           label: `${displayName} ${place}`.trim(),
           value: answers[at],
+          multiple: operator === 'IN',
           changed: (answer) => (answers[at] = answer),
         });
         row.add(input);

@@ -52,6 +52,16 @@ test('a filter that asks waits for every answer, and takes each as a text', () =
   expect(scope.getAdvQuery()).toBe("( H.DAY BETWEEN '01/05/2026' AND '31/05/2026' OR H.CITY = ''' OR ''1''=''1' )");
 });
 
+test('days show in the display format, and are sent as they stand in rows', () => {
+  VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
+  const scope = new Scope(details);
+  const day = new Date(2026, 4, 1);
+  scope.setPeriod({ kind: 'D', from: day, to: day, text: '01-May-2026' });
+  expect(scope.summary).toBe('01-May-2026 · North');
+  expect(scope.getAdvQuery()).toContain("H.DAY BETWEEN '01/05/2026' AND '01/05/2026'");
+  VeltoConstants.displayDateFormat = '';
+});
+
 test('columns that the object does not offer are not taken', () => {
   const scope = new Scope(details);
   scope.inUse = ['Foreign'];

@@ -1,6 +1,10 @@
 import { formatDate, parseDate, shownDay } from '../../base/index.ts';
 import {
+  asks,
+  entriesOf,
+  promptsOf,
   readExpression,
+  readQuery,
   writeQuery,
   type ColumnInfo,
   type FilterCondition,
@@ -27,17 +31,25 @@ export function conditionsOf(details: ObjDetails, expression: string): FilterCon
   return conditions;
 }
 
-const asks = (value: string) => value === '?';
-/** The columns of the values that a filter asks for when it is used. */
-const promptsOf = (conditions: readonly FilterCondition[]): string[] =>
-  conditions.flatMap(({ column, values }) => values.filter(asks).map(() => column));
-
 function fillPrompts(conditions: readonly FilterCondition[], answers: readonly string[]): FilterCondition[] {
   let next = 0;
-  return conditions.map((condition) => ({
-    ...condition,
-    values: condition.values.map((value) => (asks(value) ? (answers[next++] ?? '') : value)),
-  }));
+  return conditions.map((condition) => {
+    const read = (answer: string) => (condition.operator === 'IN' ? entriesOf(answer) : [answer]);
+    const values = condition.values.flatMap((value) => (asks(value) ? read(answers[next++] ?? '') : [value]));
+    return { ...condition, values };
+  });
+}
+
+/** Tests rows on the device by a query. One that cannot be read here finds none of them. */
+export function compileQuery(details: ObjDetails, expression: string): (row: FeedRow) => boolean {
+  try {
+    const filters = readQuery(expression);
+    if (!filters.flat().every(({ column }) => findColumn(details, column))) return () => false;
+    const tests = filters.map((filter) => compileConditions(details.search.columnInfo, filter));
+    return (row) => tests.every((test) => test(row));
+  } catch {
+    return () => false;
+  }
 }
 
 /** Which of an object's records its feed is about: a period, search arguments, and saved filters. */
@@ -107,7 +119,7 @@ export class Scope {
   private get otherDays(): string[] {
     const isDay = ({ type }: { type: string }) => type.startsWith('date');
     const answers = this.filters.flatMap(({ name, expression }) =>
-      promptsOf(conditionsOf(this.details, expression)).map((column, at) =>
+      promptsOf(conditionsOf(this.details, expression)).map(({ column }, at) =>
         isDay(findColumn(this.details, column)!) ? (this.answers[name]?.[at]?.trim() ?? '') : '',
       ),
     );

@@ -1,4 +1,4 @@
-import { checkNull, equalsIgnoreCase, parseDataModelJsonToOptionMap } from '../../base/index.ts';
+import { checkNull, equalsIgnoreCase, parseDataModelJsonToOptionMap, shownDay } from '../../base/index.ts';
 import { Widget } from '../../kit/index.ts';
 import { VeltoDateBox } from './dates.ts';
 import type { FieldHost, InputField } from './field.ts';
@@ -149,9 +149,9 @@ export class VeltoCustomCell {
   }
 
   /** Shows the cell as it is when nobody edits it. */
-  render(cell: HTMLElement, { data, options }: CellModel): void {
+  render(cell: HTMLElement, { data, isDateField, options }: CellModel): void {
     const text = options && [...options].find(([, id]) => equalsIgnoreCase(id, data))?.[0];
-    cell.textContent = text ?? data;
+    cell.textContent = text ?? (isDateField ? shownDay(data) : data);
   }
 
   /** Commits the edited cell. It stays as long as its value has a fault, and until its item change is answered. */

@@ -31,7 +31,17 @@ interface OpenedTile {
   /** Filters of the dashboard that let the row pass when it was tapped. */
   passed: string[];
   focusBefore: Element | null;
+  /** Scrolls the page to where it was when the row was tapped. */
+  scrollBack: () => void;
   close: () => void;
+}
+
+/** The page around an element keeps its place, also when what takes less room shows meanwhile. */
+function keepPlace(element: Element): () => void {
+  const places: [around: Element, top: number][] = [];
+  for (let around = element.parentElement; around; around = around.parentElement)
+    if (around.scrollTop) places.push([around, around.scrollTop]);
+  return () => places.forEach(([around, top]) => (around.scrollTop = top));
 }
 
 /** One place of a dashboard: a tile, and those that were opened over it. Only the last one is to be seen. */
@@ -58,8 +68,8 @@ interface OpenedTile {
         [tile]="level.tile"
         [filters]="level.filters"
         [event]="level.event"
-        (openDrillDown)="openDrillDown($event)"
-        (openCompositeDrillDown)="openCompositeDrillDown($event)"
+        (openDrillDown)="isFront(level.key) && openDrillDown($event)"
+        (openCompositeDrillDown)="isFront(level.key) && openCompositeDrillDown($event)"
         (closeDrillDown)="closeDrillDown()"
       />
     }
@@ -118,6 +128,11 @@ export class DashboardComponentComponent {
     return [...filters.filter(({ col_name }) => col_name.toUpperCase() !== own.col_name.toUpperCase()), own];
   }
 
+  /** The second click of a double one may come before the page shows what the first has opened. */
+  protected isFront(key: unknown): boolean {
+    return this.levels().at(-1)!.key === key;
+  }
+
   /** The linked tile opens in the place of this one; what the dashboard doesn't hold is a dashboard of its own. */
   protected openDrillDown(event: DrillDownEvent): void {
     const { linkMetadata, column, value, rowData: row = { [column]: value } } = event;
@@ -138,10 +153,12 @@ export class DashboardComponentComponent {
     const passed = filters.map(({ col_name }) => col_name).filter((name) => this.lets(filters, name, row));
     const focusBefore = this.element.contains(document.activeElement) ? document.activeElement : null;
     const close = () => this.closeFrom(this.drillDowns().indexOf(opened));
-    const opened: OpenedTile = { tile, event, row, passed, focusBefore, close };
+    const opened: OpenedTile = { tile, event, row, passed, focusBefore, scrollBack: keepPlace(this.element), close };
     this.drillDowns.update((tiles) => [...tiles, opened]);
     this.dashboard().waysBack.add(close);
-    if (focusBefore) this.focus(() => [...this.element.querySelectorAll('.ang-drilldown-close-btn')].at(-1));
+    const findHead = () => [...this.element.querySelectorAll('.ang-drilldown-close-btn')].at(-1);
+    this.afterDrawing(() => findHead()?.scrollIntoView({ block: 'nearest' }));
+    if (focusBefore) this.focus(findHead);
   }
 
   protected closeDrillDown(): void {
@@ -153,12 +170,15 @@ export class DashboardComponentComponent {
     for (const { close } of closing) this.dashboard().waysBack.delete(close);
     const hadFocus = this.element.contains(document.activeElement);
     this.drillDowns.update((tiles) => tiles.slice(0, place));
+    this.afterDrawing(closing[0]!.scrollBack);
     if (hadFocus) this.focus(() => closing[0]!.focusBefore);
   }
 
   /** What has the focus is hidden next, or gone. */
   private focus(find: () => Element | null | undefined): void {
-    const focus = () => (find() as HTMLElement | null | undefined)?.focus({ preventScroll: true });
-    afterNextRender(focus, { injector: this.injector });
+    this.afterDrawing(() => (find() as HTMLElement | null | undefined)?.focus({ preventScroll: true }));
+  }
+  private afterDrawing(task: () => void): void {
+    afterNextRender(task, { injector: this.injector });
   }
 }

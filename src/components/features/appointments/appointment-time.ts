@@ -45,7 +45,7 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
     .qv-visit-days {
       display: grid;
       flex: 1;
-      grid-template-columns: repeat(auto-fit, minmax(3.5rem, 1fr));
+      grid-template-columns: repeat(auto-fit, minmax(2.5rem, 1fr));
       gap: var(--space-1);
     }
     .qv-visit-hours {
@@ -55,7 +55,7 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
     }
     .qv-visit-choice {
       min-height: 48px;
-      padding: var(--space-1) var(--space-2);
+      padding: var(--space-1) 2px;
       border: 1px solid var(--line);
       border-radius: 8px;
       color: var(--ink);
@@ -67,7 +67,7 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
     }
     .qv-visit-choice[aria-pressed='true'] {
       border-color: var(--mat-sys-primary);
-      color: var(--mat-sys-primary);
+      color: var(--ink);
       background: var(--mat-sys-primary-container);
     }
   `,

@@ -12,7 +12,7 @@ import {
   type OnInit,
   type WritableSignal,
 } from '@angular/core';
-import { mdiAccount, mdiChevronDown } from '@mdi/js';
+import { mdiAccount } from '@mdi/js';
 import { getRandomNumber, messageOf } from '../../../base/index.ts';
 import type {
   DoctorAppointment,
@@ -24,14 +24,13 @@ import type {
   PluginConfig,
   Speciality,
 } from '../../../contract/index.ts';
-import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import { page } from '../../core/page.ts';
-import { PictureComponent } from '../../core/picture.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { ExpansionRowComponent } from '../../kit/expansion-row.ts';
 import { AppointmentTimeComponent } from './appointment-time.ts';
 import { alertMessage, DoctorService } from './doctor-service.ts';
 import { PatientFamilyComponent } from './patient-family.ts';
@@ -42,7 +41,7 @@ const self: FamilyMember = { REL_NAME: 'Self', PATIENT_REF_NO: '0' };
 /** Leads a patient from the search for a doctor to a booked appointment. */
 @Component({
   selector: 'doctor-appointment',
-  imports: [AppointmentTimeComponent, IconComponent, MessageComponent, PictureComponent, QVAutosuggestComponent],
+  imports: [AppointmentTimeComponent, ExpansionRowComponent, MessageComponent, QVAutosuggestComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   templateUrl: './appointment.html',
   styleUrl: './appointment.css',
@@ -73,7 +72,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected readonly isBooking = signal(false);
   protected readonly refusal = signal('');
 
-  protected readonly icons = { person: mdiAccount, more: mdiChevronDown };
+  protected readonly person = mdiAccount;
   protected readonly to24Hours = to24Hours;
   private readonly service = inject(DoctorService);
   private readonly dialogs = inject(AlertDialogService);

@@ -8,22 +8,24 @@ import {
   type StateEntry,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForJson } from '../../core/server.ts';
-import { alertMessage } from './doctor-service.ts';
+import { askForJson, unreadable } from '../../core/server.ts';
+import { alertMessage, askForList } from './doctor-service.ts';
 
 /** Carries what a doctor enters about himself to the suite. */
 @Injectable({ providedIn: 'root' })
 export class DoctorFormService {
   private readonly addressOf = (path: string): string => (page.getQVHostURL() + path).trim();
 
-  getDoctorDetails(): Promise<DoctorDetails> {
-    return askForJson({ servlet: this.addressOf(doctorPaths.details) });
+  async getDoctorDetails(): Promise<DoctorDetails> {
+    const answer = await askForJson<DoctorDetails | null>({ servlet: this.addressOf(doctorPaths.details) });
+    if (!answer?.contact) throw unreadable();
+    return answer;
   }
   getlocalityList(): Promise<Locality[]> {
-    return askForJson({ servlet: this.addressOf(doctorPaths.localities) });
+    return askForList(this.addressOf(doctorPaths.localities));
   }
   getStateList(): Promise<StateEntry[]> {
-    return askForJson({ servlet: this.addressOf(doctorPaths.states) });
+    return askForList(this.addressOf(doctorPaths.states));
   }
 
   /** Saves a part of the details; the others stay. Answers with the server's words. */

@@ -9,24 +9,24 @@ import {
   type Patient,
   type Speciality,
 } from '../../../contract/index.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForJson, unreadable } from '../../core/server.ts';
 
-/** A list of the suite. Anything else that comes with status 200 is a failure. */
-async function askForList<Row>(path: string, parameters?: Record<string, string>): Promise<Row[]> {
-  const answer = await askForJson<Row[] | null>({ servlet: `${appointmentsPath}/${path}`, parameters });
-  if (!Array.isArray(answer)) throw new Error('The answer of the server cannot be read. Please try again.');
+/** Rejects anything but a list. */
+export async function askForList<Row>(servlet: string, parameters?: Record<string, string>): Promise<Row[]> {
+  const answer = await askForJson<Row[] | null>({ servlet, parameters });
+  if (!Array.isArray(answer)) throw unreadable();
   return answer;
 }
 
 /** Asks the suite for doctors and for the patient, and books appointments. The same reference counts once. */
 @Injectable({ providedIn: 'root' })
 export class DoctorService {
-  getSpecialityList = (): Promise<Speciality[]> => askForList('specialities');
-  getlocalityList = (): Promise<Locality[]> => askForList('localities');
+  getSpecialityList = (): Promise<Speciality[]> => askForList(`${appointmentsPath}/specialities`);
+  getlocalityList = (): Promise<Locality[]> => askForList(`${appointmentsPath}/localities`);
   /** An empty code stands for all. */
   getDoctorList = (locality: string, speciality: string): Promise<Doctor[]> =>
-    askForList('doctors', { locality, speciality });
-  getPatientInfo = (): Promise<Patient[]> => askForList('patient');
+    askForList(`${appointmentsPath}/doctors`, { locality, speciality });
+  getPatientInfo = (): Promise<Patient[]> => askForList(`${appointmentsPath}/patient`);
 
   addFamilyMember = (member: FamilyForm, reference: string): Promise<AppointmentAnswer> =>
     this.save('family', member, reference);

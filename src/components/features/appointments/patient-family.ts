@@ -13,6 +13,7 @@ import { getRandomNumber, messageOf } from '../../../base/index.ts';
 import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
+import { unreadable } from '../../core/server.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
 import type { FormField } from '../../kit/forms/form-field.ts';
 import { DoctorService } from './doctor-service.ts';
@@ -102,7 +103,7 @@ export class PatientFamilyComponent {
     this.errorFlag.set(true);
     try {
       const { PATIENT_REF_NO } = await this.service.addFamilyMember({ ...entered, REF_ID: this.refId }, this.reference);
-      if (!PATIENT_REF_NO) throw new Error('The answer of the server cannot be read. Please try again.');
+      if (!PATIENT_REF_NO) throw unreadable();
       this.patientStatus.emit({ PATIENT_REF_NO, REL_NAME: `${entered.RELATION}: ${entered.NAME}` });
     } catch (error) {
       this.failure.set(messageOf(error));

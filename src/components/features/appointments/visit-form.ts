@@ -189,10 +189,6 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     this.isChanged.set(true);
     this.localityCode.set(code);
   }
-  protected move(marker: QVMarkerComponent): void {
-    this.isChanged.set(true);
-    this.pte.update((pte) => ({ ...pte, geoPos: writePlain(marker.position()) }));
-  }
 
   protected Converttimeformat(text: string, which: 'frdate' | 'todate'): void {
     this.isChanged.set(true);

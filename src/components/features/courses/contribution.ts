@@ -1,4 +1,4 @@
-import type { Course } from '../../../contract/index.ts';
+import { readCourses } from '../../../contract/index.ts';
 import { rowsOf } from '../../dashboards/engine/rows.ts';
 import { defineTile, type TileTable } from '../../dashboards/engine/tile-kind.ts';
 
@@ -6,7 +6,7 @@ export const tiles: TileTable = {
   'course-library': defineTile({
     load: () => import('./course-library.ts').then(({ CourseLibraryComponent }) => CourseLibraryComponent),
     inputs: (tile, host) => ({
-      courseLibData: rowsOf(tile.data) as unknown as Course[],
+      courseLibData: readCourses(rowsOf(tile.data)),
       waysBack: host.waysBack,
     }),
     outputs: { onRefreshCourseData: (host) => host.reload() },

@@ -3,6 +3,7 @@ import { messageOf } from '../../../base/index.ts';
 import {
   componentCopies,
   coursesPath,
+  readCourseContent,
   type CourseContent,
   type CourseProgress,
   type CourseRating,
@@ -46,7 +47,7 @@ export class CourseApiService {
     await this.send();
     let content: CourseContent;
     try {
-      content = await this.ask<CourseContent>('content', { parameters: { courseId } });
+      content = readCourseContent(await this.ask<CourseContent>('content', { parameters: { courseId } }));
       componentCopies.put(copyKey(courseId), JSON.stringify(content));
     } catch (error) {
       const copy = isOutOfReach(error) && componentCopies.get(copyKey(courseId));
@@ -54,18 +55,28 @@ export class CourseApiService {
       content = JSON.parse(copy) as CourseContent;
     }
     const own = this.waiting.filter((progress) => progress.courseId === courseId);
-    const positionOf = ({ docId, time }: CourseVideo) =>
-      own.findLast((progress) => progress.docId === docId)?.position ?? time.position;
+    const waitingOf = (id: string) => own.find(({ docId }) => docId === id)?.position;
     return {
       ...content,
       lastDocId: own.at(-1)?.docId ?? content.lastDocId,
-      videoList: content.videoList.map((video) => ({ ...video, time: { ...video.time, position: positionOf(video) } })),
+      videoList: content.videoList.map(({ docId, time, ...video }) => ({
+        ...video,
+        docId,
+        time: { ...time, position: waitingOf(docId) ?? time.position },
+      })),
     };
+  }
+
+  /** Positions of this session, by the ids of course and video. */
+  private readonly positions = new Map<string, number>();
+  positionOf(courseId: string, { docId, time }: CourseVideo): number {
+    return this.positions.get(`${courseId}/${docId}`) ?? time.position;
   }
 
   private saving = Promise.resolve();
   /** Resolves when the server has it, or when it is kept for later. */
   saveProgress(progress: CourseProgress): Promise<void> {
+    this.positions.set(`${progress.courseId}/${progress.docId}`, progress.position);
     return (this.saving = this.add(progress));
   }
   /** Resolves when the latest progress is saved. */

@@ -84,6 +84,10 @@ import { VideoPlaylistComponent } from './video-playlist.ts';
       padding: var(--space-2) 0;
       border-bottom: 1px solid var(--line);
     }
+    .qv-all-ratings {
+      display: block;
+      max-width: 480px;
+    }
     .qv-own-rating {
       display: flex;
       flex-wrap: wrap;
@@ -124,6 +128,7 @@ import { VideoPlaylistComponent } from './video-playlist.ts';
     </div>
     <qv-message [failure]="ratingFault()" />
     <star-rating
+      class="qv-all-ratings"
       [rate]="ratings.rate"
       [ratingDetail]="true"
       [overallRatings]="ratings.overallRatings"

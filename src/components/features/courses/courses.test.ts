@@ -91,13 +91,13 @@ test('answers stay until the server has them', async () => {
   await press('Next');
   await page.getByRole('radio', { name: 'At the shelf' }).click();
   await press('Finish');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Question 2 has no answer yet.');
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('Question 2 has no answer yet.');
   await press('Previous');
   await page.getByRole('radio', { name: 'Three' }).click();
   await press('Next');
   suite.try('no', { match: '/answers' });
   await press('Finish');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Your answers are not sent yet.');
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('Your answers are not sent yet.');
   await press('Close');
   await press('Questions (3)');
   await expect.element(page.getByRole('radio', { name: 'The owner' })).toBeChecked();
@@ -111,7 +111,7 @@ test.each([
   [1, 1, 0],
   [3, 1, 1],
   [0, 4, 4],
-])('a rating of %d becomes %3$d by a click on star %d', async (rate, star, expected) => {
+])('a rating of %d, and a click on star %d: %d', async (rate, star, expected) => {
   const updateRate = vi.fn();
   await show(StarRatingComponent, { rate, isResponsive: true, updateRate });
   await page.getByRole('button', { name: star === 1 ? '1 star' : `${star} stars`, exact: true }).click();

@@ -61,6 +61,10 @@ import { IconComponent } from '../../core/icon.ts';
       height: 100%;
       background: #d1a400;
     }
+    .qv-chart-stars {
+      min-width: 7ch;
+      text-align: start;
+    }
     .qv-chart-count {
       min-width: 3ch;
       text-align: end;
@@ -80,7 +84,7 @@ import { IconComponent } from '../../core/icon.ts';
             type="button"
             class="qv-star"
             [class.qv-filled]="value <= shown()"
-            [attr.aria-label]="value === 1 ? '1 star' : value + ' stars'"
+            [attr.aria-label]="nameOf(value)"
             [attr.aria-pressed]="value === temp()"
             (click)="update(value)"
             (mouseenter)="reset()"
@@ -98,15 +102,11 @@ import { IconComponent } from '../../core/icon.ts';
       </span>
     }
     @if (ratingDetail()) {
+      <div>{{ words() }}, {{ totalRatings() }} {{ totalRatings() === 1 ? 'rating' : 'ratings' }}</div>
       @for (value of range; track value) {
         @let count = overallRatings()[$index] ?? 0;
-        <button
-          type="button"
-          class="qv-chart-row"
-          [attr.aria-label]="value + ' stars: ' + count + ' ratings'"
-          (click)="filterBy.emit(value)"
-        >
-          <span>{{ value }}</span>
+        <button type="button" class="qv-chart-row" (click)="filterBy.emit(value)">
+          <span class="qv-chart-stars">{{ nameOf(value) }}</span>
           <span class="qv-chart-line">
             <span [style.width.%]="totalRatings() ? (100 * count) / totalRatings() : 0"></span>
           </span>
@@ -130,6 +130,7 @@ export class StarRatingComponent {
 
   protected readonly star = mdiStar;
   protected readonly range = [5, 4, 3, 2, 1];
+  protected readonly nameOf = (value: number): string => (value === 1 ? '1 star' : `${value} stars`);
   protected readonly shown = linkedSignal(() => this.rate());
   /** A mean of 4.2 fills four stars. */
   protected readonly whole = computed(() => Math.round(this.shown()));

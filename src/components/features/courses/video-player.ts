@@ -144,10 +144,10 @@ export class VideoPlayerComponent {
   protected start(): void {
     this.failure.set('');
     const film = this.film().nativeElement;
-    const { position, total } = this.video().time;
-    // After a failure it goes on where it was. One that was seen to its end begins anew.
-    const from = this.hasStarted ? this.position : position;
-    this.position = this.saved = from < total - 500 ? from : 0;
+    // After a failure it goes on where it was.
+    const from = this.hasStarted ? this.position : this.courseApiService.positionOf(this.courseId(), this.video());
+    // One that was seen to its end begins anew.
+    this.position = this.saved = from < this.video().time.total - 500 ? from : 0;
     this.hasStarted = true;
     film.currentTime = this.position / 1000;
   }

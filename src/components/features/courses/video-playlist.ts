@@ -6,7 +6,7 @@ import { VideoPreviewComponent } from './video-preview.ts';
 
 /** Minutes within the hour, and seconds. */
 export const durationOf = (milliseconds: number): string =>
-  new Date(Number.isFinite(milliseconds) ? milliseconds : 0).toISOString().slice(14, 19);
+  new Date(milliseconds > 0 ? milliseconds % 3_600_000 : 0).toISOString().slice(14, 19);
 
 /** The videos of a course, to be chosen. */
 @Component({

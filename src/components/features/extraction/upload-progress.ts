@@ -5,6 +5,7 @@ import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { pictureOf } from '../content/card.ts';
+import { titleOf } from './titles.ts';
 
 /** Files on their way to the suite, by the objects that they belong to. */
 @Component({
@@ -66,7 +67,7 @@ import { pictureOf } from '../content/card.ts';
     @for (group of categories(); track group.catagory) {
       <h2>
         <button type="button" [attr.aria-expanded]="isOpen(group.catagory)" (click)="changeIcon(group.catagory)">
-          <qv-icon [path]="isOpen(group.catagory) ? icons.collapse : icons.expand" />{{ group.catagory }}
+          <qv-icon [path]="isOpen(group.catagory) ? icons.collapse : icons.expand" />{{ titleOf(group.catagory) }}
         </button>
       </h2>
       @if (isOpen(group.catagory)) {
@@ -115,6 +116,7 @@ export class UploadProgressListComponent implements PluginComponent {
     collapse: mdiChevronDown,
   };
   protected readonly pictureOf = pictureOf;
+  protected readonly titleOf = titleOf;
   private readonly all = signal(listUploads());
   /** Uploads that the user has removed. */
   private readonly removed = signal<ReadonlySet<string>>(new Set());

@@ -6,14 +6,14 @@ import {
   type InvitationList,
   type InvitationStatus,
 } from '../../../contract/index.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForJson, unreadable } from '../../core/server.ts';
 
 /** Asks the suite for invitations, and changes them. The same reference counts once. */
 @Injectable({ providedIn: 'root' })
 export class UserInvitationService {
   async getInvitations(): Promise<InvitationList> {
     const answer = await askForJson<InvitationList | null>({ servlet: `${invitationsPath}/list` });
-    if (!Array.isArray(answer?.invitations)) throw new Error('The invitations cannot be read. Please try again.');
+    if (!Array.isArray(answer?.invitations)) throw unreadable();
     return answer;
   }
 

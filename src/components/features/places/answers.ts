@@ -1,6 +1,7 @@
 import { messageOf, writeLog } from '../../../base/index.ts';
 import { placesPath, type PlaceList, type PlaceTimeEntity, type SavedPlace } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
+import { unreadable } from '../../core/server.ts';
 import { keepGeofences } from './geofences.ts';
 
 /** "2026-12-31 14:05:00" is in UTC. */
@@ -27,10 +28,10 @@ function readPlace(text: string): PlaceTimeEntity {
 }
 
 /** Reads a list of places. One that cannot be read is left out, and logged. */
-export function mapPTEs({ status }: PlaceList): PlaceTimeEntity[] {
+export function mapPTEs(answer: PlaceList | null): PlaceTimeEntity[] {
+  const status = answer?.status;
   if (status === 'error') throw new Error('Session timeout...');
-  if (status === null || typeof status !== 'object')
-    throw new Error('The answer of the server cannot be read. Please try again.');
+  if (!status || typeof status !== 'object') throw unreadable();
   return Object.values(status).flatMap((text) => {
     try {
       return [readPlace(text)];
@@ -42,9 +43,14 @@ export function mapPTEs({ status }: PlaceList): PlaceTimeEntity[] {
 }
 
 /** The place that was saved. Its area goes to the phone. */
-export function readGeofenceAnswer({ status, geofence }: SavedPlace): PlaceTimeEntity {
-  const place = readPlace(status);
-  void keepGeofences(geofence);
+export function readGeofenceAnswer(answer: SavedPlace | null): PlaceTimeEntity {
+  let place: PlaceTimeEntity;
+  try {
+    place = readPlace(answer!.status);
+  } catch {
+    throw unreadable();
+  }
+  void keepGeofences(answer!.geofence);
   return place;
 }
 

@@ -6,7 +6,7 @@ import {
   type PlaceTimeEntity,
   type SavedPlace,
 } from '../../../contract/index.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForJson, unreadable } from '../../core/server.ts';
 import { readGeofenceAnswer, readGeofenceList } from './answers.ts';
 import { dropGeofence } from './geofences.ts';
 
@@ -32,7 +32,9 @@ export class PlaceTimeEntityService {
     return places;
   }
 
-  getUserInfo(): Promise<PlaceOwner> {
-    return askForJson({ servlet: `${placesPath}/getUserInfo` });
+  async getUserInfo(): Promise<PlaceOwner> {
+    const answer = await askForJson<PlaceOwner | null>({ servlet: `${placesPath}/getUserInfo` });
+    if (!answer?.result?.UserInfo) throw unreadable();
+    return answer;
   }
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow } from '../../../base/index.ts';
-import { createPlace, type PlaceList } from '../../../contract/index.ts';
+import { createPlace } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { mapPTEs, readGeofenceList } from './answers.ts';
@@ -26,7 +26,7 @@ afterEach(() => {
 
 const open = () => show(PlaceTimeEntityComponent, { pluginMetadata: new ConfigMap() });
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
-const places = () => [...document.querySelectorAll('.qv-places-text b')].map((one) => one.textContent);
+const places = () => [...document.querySelectorAll('.qv-expansion-text b')].map((one) => one.textContent);
 const dialog = () => document.querySelector('mat-dialog-content')?.textContent?.trim();
 const kept = ['Home', 'Albion Stores', 'Back door of the kitchen'];
 
@@ -42,7 +42,7 @@ test('one place that cannot be read hides no other', () => {
   ]);
   expect(read[0]!.addDate.toISOString()).toBe('2026-11-02T09:12:00.000Z');
   expect(() => mapPTEs({ status: 'error' })).toThrow('Session timeout...');
-  expect(() => mapPTEs(false as unknown as PlaceList)).toThrow(/cannot be read/);
+  expect(() => mapPTEs(null)).toThrow(/cannot be read/);
 });
 
 test('areas go to the phone with their pictures, also when one of these cannot be had', async () => {
@@ -72,6 +72,13 @@ test('a new place stands where the user is, and is saved once', async () => {
   await press('OK');
   await page.getByRole('combobox', { name: 'Name' }).fill('cedar');
   await page.getByRole('option', { name: /Cedar/ }).click();
+  // Nobody has typed this description: it goes with the name.
+  suite.try('status500', { match: 'getUserInfo' });
+  await page.getByRole('radio', { name: 'Personal' }).click();
+  await press('OK');
+  await expect.poll(places).toEqual([...kept, 'Cedar & Sons']);
+  await page.getByRole('radio', { name: 'Personal' }).click();
+  await expect.poll(places).toEqual([...kept, 'Maya Lindqvist']);
   suite.try('half', { match: 'savePTEData' });
   await press('Save');
   await expect.poll(dialog).toContain('cannot be read');
@@ -82,7 +89,7 @@ test('a new place stands where the user is, and is saved once', async () => {
   await open();
   await expect.poll(places).toEqual([...kept, 'Side entrance']);
   await press(/^Side entrance/);
-  await expect.element(page.getByRole('button', { name: 'C Side entrance' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'H Side entrance' })).toBeVisible();
 });
 
 test('a place is deleted when the server says so, and what was changed in another one stays', async () => {

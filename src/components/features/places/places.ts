@@ -10,7 +10,7 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { mdiAccount, mdiChevronDown, mdiFormatListBulleted, mdiMapMarker, mdiPlus, mdiStore } from '@mdi/js';
+import { mdiAccount, mdiFormatListBulleted, mdiMapMarker, mdiPlus, mdiStore } from '@mdi/js';
 import { filter, firstValueFrom } from 'rxjs';
 import { messageOf, writeLog } from '../../../base/index.ts';
 import {
@@ -23,10 +23,10 @@ import {
 } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
-import { PictureComponent } from '../../core/picture.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
+import { ExpansionRowComponent } from '../../kit/expansion-row.ts';
 import { QVMapComponent, QVMarkerComponent } from '../../kit/map.ts';
 import type { SuggestItem } from '../../kit/suggestions.ts';
 import { entitySourceOf } from './answers.ts';
@@ -43,9 +43,9 @@ const photoOf = (entityCode: string, entityDescr: string): string =>
 @Component({
   selector: 'place-time-entity',
   imports: [
+    ExpansionRowComponent,
     IconComponent,
     MessageComponent,
-    PictureComponent,
     PlaceSearchComponent,
     QVAutosuggestComponent,
     QVMapComponent,
@@ -75,7 +75,6 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     add: mdiPlus,
     list: mdiFormatListBulleted,
     map: mdiMapMarker,
-    more: mdiChevronDown,
     H: mdiAccount,
     C: mdiStore,
   };
@@ -135,17 +134,18 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   }
 
   protected async entityChange(place: EditedPlace, entityType: EntityType): Promise<void> {
-    const before = place.entry();
+    const { descr, ...before } = place.entry();
     const entitySource = entitySourceOf(entityType);
     place.typedName = '';
     place.change({ entityType, locationType: entityType, entitySource, entityCode: '', entityDescr: '', imgUrl: '' });
+    if (descr === before.entityDescr) place.change({ descr: '' });
     if (entityType === 'C') return;
     await this.whileLoading(async () => {
       try {
         const { entityCode, empName } = (await this.pteService.getUserInfo()).result.UserInfo;
         this.takeEntity(place, entityCode, empName, photoOf(entityCode, empName));
       } catch (error) {
-        place.entry.set(before);
+        place.change({ ...before, descr: place.entry().descr || descr });
         throw error;
       }
     });
@@ -155,8 +155,11 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     this.takeEntity(place, value, displayChipText, image);
   }
   private takeEntity(place: EditedPlace, entityCode: string, entityDescr: string, imgUrl: string): void {
+    const { descr, entityDescr: lastName } = place.entry();
     place.typedName = '';
-    place.change({ entityCode, entityDescr, imgUrl, descr: place.entry().descr.trim() || entityDescr });
+    // A description that is only a name follows the name.
+    const hasOwn = descr.trim() && descr !== lastName;
+    place.change({ entityCode, entityDescr, imgUrl, descr: hasOwn ? descr : entityDescr });
   }
 
   protected setOpenExpansionId(index: number, place: EditedPlace): void {

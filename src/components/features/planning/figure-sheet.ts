@@ -40,7 +40,12 @@ export class FigureSheet<Grid extends PlanningGrid> {
   /** `name` is the one under which the device keeps the figures of the form. */
   constructor(private readonly name: string) {}
 
-  async load(): Promise<void> {
+  /** Reads the figures of earlier pages, once. */
+  load(): Promise<void> {
+    return (this.loaded ??= this.read());
+  }
+  private loaded: Promise<void> | undefined;
+  private async read(): Promise<void> {
     try {
       const kept = await page.findWork<Record<string, UnsavedSheet>>(this.name);
       this.unsaved.update((own) => ({ ...kept, ...own }));
@@ -95,7 +100,7 @@ export class FigureSheet<Grid extends PlanningGrid> {
   }
 
   drop(key: string): void {
-    this.unsaved.update(({ [key]: _, ...others }) => others);
+    this.unsaved.update((sheets) => Object.fromEntries(Object.entries(sheets).filter(([name]) => name !== key)));
     this.write(key);
   }
 

@@ -1,42 +1,18 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  input,
-  output,
-  signal,
-  viewChild,
-  type OnInit,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { mdiChevronDown, mdiChevronUp } from '@mdi/js';
-import { messageOf, whileBusy } from '../../../base/index.ts';
-import {
-  planObject,
-  type PlanStatus,
-  type PluginConfig,
-  type SalesPlan,
-  type TerritoryEntry,
-} from '../../../contract/index.ts';
+import { messageOf } from '../../../base/index.ts';
+import { planObject, type PlanStatus, type SalesPlan, type TerritoryEntry } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { MessageComponent } from '../../core/message.ts';
-import type { PluginComponent } from '../../core/plugin-host.ts';
 import { QVTableComponent } from '../../dashboards/tiles/table/table.ts';
 import { DefinedCellTotals, type GroupTotal } from '../../dashboards/tiles/table/totals.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
-import { openLookup } from '../../lookup/open-lookup.ts';
-import { keysOf } from '../../lookup/pophelp-service.ts';
-import { FigureFooterComponent } from './figure-footer.ts';
-import { FigureSheet } from './figure-sheet.ts';
-import { LookupFieldComponent } from './lookup-field.ts';
+import { QVCommonFooterComponent } from './common-footer.ts';
+import { FigureCriteriaComponent, type LookupId } from './criteria.ts';
+import { FigureForm } from './figure-form.ts';
 import { SellSidePaneComponent } from './side-pane.ts';
-import { StockSellService } from './stock-sell-service.ts';
 import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
-import { followWindow } from './window-size.ts';
 
 const popelpArr = { POS_CODE_DESCR: 'Territory', PRD_CODE_DESCR: 'Period', SP_NAME: 'Sales Person' };
-type LookupId = keyof typeof popelpArr;
-
 type Territory = Pick<TerritoryEntry, 'pos_code_descr' | 'stan_code' | 'pos_code' | 'sales_pers' | 'sp_name'>;
 
 const noCriteria = {
@@ -52,14 +28,15 @@ type Criteria = typeof noCriteria;
 
 const statusNames: Record<PlanStatus, string> = { '': 'Not submitted', S: 'Submitted', A: 'Approved' };
 
+const doneWords = { save: 'saved', submit: 'submitted', approve: 'approved' };
+
 /** The plan of a territory for a month: its holder fills it in and submits it, managers read it, and it is approved. */
 @Component({
   selector: 'sales-planning',
   imports: [
-    FigureFooterComponent,
+    FigureCriteriaComponent,
     IconComponent,
-    LookupFieldComponent,
-    MessageComponent,
+    QVCommonFooterComponent,
     QVTableComponent,
     SellSidePaneComponent,
     UnsavedSheetsComponent,
@@ -68,20 +45,13 @@ const statusNames: Record<PlanStatus, string> = { '': 'Not submitted', S: 'Submi
   styleUrl: './planning.css',
   templateUrl: './sales-planning.html',
 })
-export class SalesPlanningComponent implements OnInit, PluginComponent {
-  readonly pluginMetadata = input.required<PluginConfig>();
-  readonly selected = output<unknown>();
-
+export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
   protected readonly icons = { down: mdiChevronDown, up: mdiChevronUp };
-  protected readonly titles = popelpArr;
+  protected readonly titles = signal(popelpArr);
   protected readonly statusNames = statusNames;
-  protected readonly size = followWindow();
-  private readonly service = inject(StockSellService);
   private readonly dialogs = inject(AlertDialogService);
   private readonly pane = viewChild(SellSidePaneComponent);
 
-  /** What the user has chosen. A plan that is open keeps the criteria that it came by. */
-  protected readonly criteria = signal(noCriteria);
   private readonly posCodeLogin = signal('');
   protected readonly isApprover = signal(false);
   protected readonly subordinateData = signal<TerritoryEntry[]>([]);
@@ -91,18 +61,8 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
   /** The user's own values while he looks at another territory. */
   private oldJsonValues: Territory | null = null;
 
-  /** The criteria show; otherwise the plan does. */
-  protected readonly process = signal(true);
-  protected readonly isLoading = signal(true);
-  protected readonly loadFailure = signal('');
-  protected readonly failure = signal('');
-  protected readonly missing = signal<Partial<Record<LookupId, string>>>({});
   protected readonly action = signal<'save' | 'submit' | 'approve'>('save');
   protected readonly isPaneOpen = signal(false);
-  private isSaving = false;
-  protected readonly saved = signal('');
-
-  protected readonly sheet = new FigureSheet<SalesPlan>(planObject);
   protected readonly terrObjStatus = signal<PlanStatus>('');
   protected readonly definedCellTotalJson = signal<Record<string, GroupTotal>>({});
   private readonly isOwn = signal(false);
@@ -119,34 +79,20 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
       : columns.map((column) => (column.cell === 'edit' ? { ...column, cell: undefined } : column));
   });
 
-  ngOnInit(): void {
-    void this.sheet.load();
-    void this.loadDefaults();
+  constructor() {
+    super(planObject, noCriteria);
   }
 
-  /** Typed figures are on the device; only where it has no room for them they would be lost. */
-  isUnsaved = (): boolean => this.sheet.hasUnsaved() && !this.sheet.isKept();
-
-  goBack(): boolean {
-    if (this.pane()?.close()) return true;
-    if (this.process()) return false;
-    this.onCancel();
-    return true;
+  override goBack(): boolean {
+    return this.pane()?.close() || super.goBack();
   }
 
-  protected async loadDefaults(): Promise<void> {
-    this.isLoading.set(true);
-    this.loadFailure.set('');
-    try {
-      const { is_approver, subordinates, ...own } = await this.service.planDefault();
-      this.criteria.set({ ...noCriteria, ...own });
-      this.posCodeLogin.set(own.pos_code);
-      this.isApprover.set(is_approver === 'Y');
-      this.showTerritories(subordinates);
-    } catch (error) {
-      this.loadFailure.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+  protected async itmDefault(): Promise<void> {
+    const { is_approver, subordinates, ...own } = await this.service.planDefault();
+    this.criteria.set({ ...noCriteria, ...own });
+    this.posCodeLogin.set(own.pos_code);
+    this.isApprover.set(is_approver === 'Y');
+    this.showTerritories(subordinates);
   }
 
   private showTerritories(territories: TerritoryEntry[]): void {
@@ -168,42 +114,20 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
 
   protected async openSuggest(fieldId: LookupId): Promise<void> {
     const { pos_code, stan_code, prd_code, pos_code_descr, sp_name } = this.criteria();
-    const answer = await openLookup({
-      object: planObject,
-      field: fieldId,
-      title: popelpArr[fieldId],
-      values: { pos_code, stan_code, prd_code, pos_code_descr, sp_name },
-      request: { EDITOR_ID: '', FORM_NO: '', PKVLAUE: '', EDIT_FLAG: '' },
-    });
-    const row = answer?.rows[0];
-    if (!answer || !row) return;
-    this.missing.update((missing) => ({ ...missing, [fieldId]: '' }));
-    const { value } = answer;
-    const [first = '', second = ''] = keysOf(row.id);
+    const values = { pos_code, stan_code, prd_code, pos_code_descr, sp_name };
+    const chosen = await this.lookUp(fieldId, values);
+    if (!chosen) return;
+    const { value } = chosen;
+    const [first = '', second = ''] = chosen.keys;
     if (fieldId === 'PRD_CODE_DESCR') {
       this.change({ prd_code: first, prd_code_descr: value });
       await Promise.all([this.onItemChange('prd_code_descr', value, pos_code), this.reloadTerritories()]);
     } else if (fieldId === 'SP_NAME') {
       this.change({ sales_pers: first, sp_name: value });
-      await this.onItemChange('sp_name', value, 'null');
+      await this.onItemChange('sp_name', value);
     } else {
       this.change({ pos_code_descr: value, stan_code: first, pos_code: second });
       await this.onItemChange('pos_code_descr', value, prd_code);
-    }
-  }
-
-  private change(values: Partial<Criteria>): void {
-    this.criteria.update((criteria) => ({ ...criteria, ...values }));
-  }
-
-  /** Fills in what follows from a chosen value, unless that has been changed meanwhile. */
-  private async onItemChange(field: keyof Criteria, value: string, extra: string): Promise<void> {
-    this.failure.set('');
-    try {
-      const values = await this.service.itemChange(planObject, field, value, extra);
-      if (this.criteria()[field] === value) this.change(values);
-    } catch (error) {
-      this.failure.set(messageOf(error));
     }
   }
 
@@ -239,24 +163,12 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
     await this.openPlan({ ...noCriteria, ...criteria });
   }
 
-  private async openPlan(criteria: Criteria): Promise<boolean> {
-    if (this.isLoading()) return false;
-    this.isLoading.set(true);
-    this.failure.set('');
-    this.saved.set('');
-    try {
-      const plan = await whileBusy(async () => {
-        await this.service.validate(planObject, 'all_form_validation', JSON.stringify(criteria));
-        return this.service.getPlan(criteria);
-      });
-      this.showPlan(criteria, plan);
-      return true;
-    } catch (error) {
-      this.failure.set(messageOf(error));
-      return false;
-    } finally {
-      this.isLoading.set(false);
-    }
+  private openPlan(criteria: Criteria): Promise<boolean> {
+    const ask = async () => {
+      await this.service.validate(planObject, 'all_form_validation', JSON.stringify(criteria));
+      return this.service.getPlan(criteria);
+    };
+    return this.open(ask, (plan) => this.showPlan(criteria, plan));
   }
 
   private showPlan(criteria: Criteria, plan: SalesPlan): void {
@@ -270,7 +182,6 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
     const { rows, columns, groups } = this.sheet.grid()!;
     const totals = new DefinedCellTotals(rows, columns, groups, () => {}).groupTotals();
     this.definedCellTotalJson.set(Object.fromEntries(totals.map((total) => [total.GROUP_CODE, total])));
-    this.process.set(false);
   }
 
   protected followTotal(total: GroupTotal): void {
@@ -278,10 +189,9 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
   }
 
   /** Back to the criteria, and to the user's own territory. */
-  protected onCancel(): void {
-    this.process.set(true);
+  protected override onCancel(): void {
+    super.onCancel();
     this.isPaneOpen.set(false);
-    this.failure.set('');
     if (this.isSubordinateSelected()) {
       this.isSubordinateSelected.set(false);
       if (this.oldJsonValues) this.change(this.oldJsonValues);
@@ -310,26 +220,8 @@ export class SalesPlanningComponent implements OnInit, PluginComponent {
   }
 
   private async saveSellsPlan(): Promise<void> {
-    if (this.isSaving) return;
-    const [action, criteria] = [this.action(), { ...this.criteria() }];
-    this.isSaving = true;
-    this.failure.set('');
-    this.saved.set('');
-    try {
-      const status = await whileBusy(
-        () =>
-          this.sheet.save((figures, reference) =>
-            this.service.save(planObject, { criteria, action, figures, force_save: 'N' }, reference),
-          ),
-        'Saving',
-      );
-      this.terrObjStatus.set(status);
-      this.saved.set(
-        { save: 'The plan is saved.', submit: 'The plan is submitted.', approve: 'The plan is approved.' }[action],
-      );
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
-    this.isSaving = false;
+    const action = this.action();
+    const status = await this.send({ ...this.criteria() }, action, `The plan is ${doneWords[action]}.`);
+    if (status !== null) this.terrObjStatus.set(status);
   }
 }

@@ -13,6 +13,11 @@ import type { UnsavedSheet } from './figure-sheet.ts';
     :host {
       display: block;
     }
+    h2 {
+      margin: 0;
+      font-size: var(--text-m);
+      font-weight: 600;
+    }
     .qv-unsaved {
       display: flex;
       align-items: center;

@@ -2,7 +2,7 @@ import { computed, DestroyRef, inject, signal } from '@angular/core';
 import { isBrowserPage } from '../../core/page.ts';
 
 /**
- * Room for the grid of a form that fills the screen, in pixels. It follows the window and the way the phone is held;
+ * Room for the grid of a form that fills the screen. It follows the window and the way the phone is held;
  * upright, a phone has its buttons further up, where a thumb reaches them.
  */
 export function followWindow() {
@@ -13,7 +13,11 @@ export function followWindow() {
   inject(DestroyRef).onDestroy(() => removeEventListener('resize', follow));
   const isBrowser = isBrowserPage();
   return {
-    tableHeight: computed(() => window().height - (isBrowser ? 198 : window().isLandscape ? 146 : 176)),
+    tableHeight: computed(() => {
+      const height = window().height - (isBrowser ? 198 : window().isLandscape ? 146 : 176);
+      // Some phones have a higher bar at the top of their screens.
+      return `calc(${height}px + 45px - var(--header-height, 45px))`;
+    }),
     buttonPadding: computed(() => (isBrowser || window().isLandscape ? 8 : 38)),
   };
 }

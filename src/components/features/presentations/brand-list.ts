@@ -15,7 +15,13 @@ import {
 } from '@angular/core';
 import { mdiDragVertical, mdiPlay } from '@mdi/js';
 import { messageOf } from '../../../base/index.ts';
-import { viewerServlet, type FlowDocument, type Presentation, type PresentationFlow } from '../../../contract/index.ts';
+import {
+  readOfferedBrands,
+  viewerServlet,
+  type FlowDocument,
+  type Presentation,
+  type PresentationFlow,
+} from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
@@ -136,7 +142,7 @@ export class BrandListComponent implements OnInit {
       next: ({ brands }) => {
         this.loading.set(false);
         if (!brands) return this.failure.set('The server has sent no brands. Please try again.');
-        this.allBrandList.set(openSelection(brands, this.presentationDetail().presDetail));
+        this.allBrandList.set(openSelection(readOfferedBrands(brands), this.presentationDetail().presDetail));
         this.loaded.set(true);
       },
       error: (error: unknown) => {

@@ -72,7 +72,7 @@ export function readStoredBrands(presDetail: string): FlowBrand[] {
   }
 }
 
-const isSameId = (one: string, other: string) => one.trim() === other.trim();
+const isSameId = (one: string, other: string) => String(one).trim() === String(other).trim();
 
 /** Moves the rows that were stored to the front, in their stored order. */
 function sortStored<Row, Stored>(rows: Row[], stored: Stored[], isSame: (row: Row, entry: Stored) => boolean): Row[] {
@@ -93,7 +93,8 @@ export function openSelection(offered: OfferedBrand[], presDetail: string): Bran
       const document = documents.find(({ DOC_ID }) => isSameId(DOC_ID, content.docId));
       if (!document) return { ...content, selected: isFixed(brand) };
       // The pages are those that were chosen for this presentation, whatever the library says by now.
-      const pageInfo = JSON.stringify({ ...readPageInfo(content), selectedPages: document.PAGE_INFO.trim() });
+      const info = readPageInfo(content);
+      const pageInfo = JSON.stringify({ ...info, selectedPages: (document.PAGE_INFO ?? info.selectedPages).trim() });
       return { ...content, pageInfo, selected: true };
     });
     const sorted = sortStored(contents, documents, ({ docId }, { DOC_ID }) => isSameId(docId, DOC_ID));

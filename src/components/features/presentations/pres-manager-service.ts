@@ -26,6 +26,8 @@ const workName = 'PRESENTATIONS';
 const listCopy = 'PRESENTATION_LIST';
 const brandsCopy = (presId: string) => `PRESENTATION_BRANDS_${presId}`;
 
+const contentOf = ({ reference, presentation }: WaitingPresentation) => JSON.stringify([reference, presentation]);
+
 /** A failure whose words the server has sent with a good status. */
 function check({ result, message }: { result?: string; message?: string }): void {
   if (result !== 'success') throw new Error(message || 'The server has refused this. Please try again.');
@@ -73,39 +75,53 @@ export class PresManagerService {
 
   createReference = (): string => String(getRandomNumber());
 
-  private async setWaiting(waiting: readonly WaitingPresentation[]): Promise<void> {
-    this.waiting.set(waiting);
-    if (waiting.length) await page.keepWork(workName, waiting);
-    else await page.dropWork(workName);
+  private changing = Promise.resolve();
+  /** Changes what waits, one change after another. Another tab may have added something. */
+  private change(change: (waiting: WaitingPresentation[]) => WaitingPresentation[]): Promise<void> {
+    const changed = this.changing.then(async () => {
+      const waiting = change((await page.findWork<WaitingPresentation[]>(workName)) ?? []);
+      if (waiting.length) await page.keepWork(workName, waiting);
+      else await page.dropWork(workName);
+      this.waiting.set(waiting);
+    });
+    this.changing = changed.catch(() => {});
+    return changed;
   }
 
   /** Keeps a presentation on the device until the server has it. */
   keep(entry: WaitingPresentation): Promise<void> {
     const isOther = ({ reference, presentation }: WaitingPresentation) =>
       reference !== entry.reference && (!presentation.presId || presentation.presId !== entry.presentation.presId);
-    return this.setWaiting([entry, ...this.waiting().filter(isOther)]);
+    return this.change((waiting) => [entry, ...waiting.filter(isOther)]);
   }
 
   /** Sends all that waits. One that is refused holds up no other, and keeps the reason. */
   async sendWaiting(saved: (presentation: Presentation) => void): Promise<void> {
-    for (const entry of this.waiting().toReversed()) {
+    const tried = new Set<string>();
+    const next = () => this.waiting().findLast((entry) => !tried.has(contentOf(entry)));
+    for (let entry = next(); entry; entry = next()) {
+      const { reference, presentation } = entry;
+      const content = contentOf(entry);
+      tried.add(content);
       try {
-        const answer = await askForJson<SavedPresentation>({
-          servlet: `${composedPresentationsPath}/save`,
-          json: entry.presentation,
-          reference: entry.reference,
-        });
-        check(answer);
-        if (!answer.presentation) throw new Error('The answer of the server cannot be read. Please try again.');
-        saved(answer.presentation);
-        this.copyBrands(entry.presentation.presId, answer.presentation.presId);
-        await this.setWaiting(this.waiting().filter((one) => one !== entry));
+        const accepted = await this.send(reference, presentation);
+        this.copyBrands(presentation.presId, accepted.presId);
+        // What was changed meanwhile goes on waiting.
+        await this.change((waiting) => waiting.filter((one) => contentOf(one) !== content));
+        saved(accepted);
       } catch (error) {
         if (isOutOfReach(error)) return;
         const fault = messageOf(error);
-        await this.setWaiting(this.waiting().map((one) => (one === entry ? { ...entry, fault } : one)));
+        await this.change((waiting) => waiting.map((one) => (contentOf(one) === content ? { ...one, fault } : one)));
       }
     }
+  }
+  private async send(reference: string, json: Presentation): Promise<Presentation> {
+    const servlet = `${composedPresentationsPath}/save`;
+    const answer = await askForJson<SavedPresentation>({ servlet, json, reference });
+    check(answer);
+    if (!answer.presentation) throw new Error('The answer of the server cannot be read. Please try again.');
+    return answer.presentation;
   }
 
   /** A new presentation has its id from now on; without a network its brands are looked for under that. */

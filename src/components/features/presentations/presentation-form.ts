@@ -48,7 +48,7 @@ export class PresentationFormComponent {
 
   readonly isChanged = computed(() => this.entered() !== this.presentation());
 
-  protected firstLetter = (text = ''): string => text.trim().charAt(0).toUpperCase();
+  protected firstLetter = (text?: string | null): string => (text ?? '').trim().charAt(0).toUpperCase();
 
   protected change(values: Partial<Presentation>): void {
     this.fault.set('');

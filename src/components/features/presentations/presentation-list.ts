@@ -70,15 +70,15 @@ import { SelectableCardComponent } from './selectable-card.ts';
       </div>
       <qv-message [empty]="presentations().length ? '' : 'There are no presentations yet. Compose the first one.'" />
     </div>
-    <footer class="qv-pres-foot">
+    <div class="qv-pres-foot">
       <back-button [isMobile]="isMobile()" (click)="onAbort.emit()" />
       @if (waiting().length) {
         <button type="button" class="qv-pres-second" [disabled]="isSaving()" (click)="onFinish.emit()">Save now</button>
       }
-      <button type="button" class="qv-main-button" (click)="onAddNew.emit(create())">
-        <qv-icon [path]="plus" />New presentation
+      <button type="button" class="qv-main-button" aria-label="New presentation" (click)="onAddNew.emit(create())">
+        <qv-icon [path]="plus" />New
       </button>
-    </footer>
+    </div>
   `,
 })
 export class PresentationListComponent {

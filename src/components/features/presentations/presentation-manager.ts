@@ -3,6 +3,7 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   inject,
   input,
   output,
@@ -15,6 +16,7 @@ import type { PluginConfig, Presentation } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { KeptWork } from '../extraction/kept-work.ts';
 import { BrandListComponent } from './brand-list.ts';
 import { PresManagerService } from './pres-manager-service.ts';
 import { PresentationFormComponent } from './presentation-form.ts';
@@ -93,10 +95,23 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   protected readonly selectedPres = signal<Presentation | null>(null);
   /** The opened presentation has changes that an earlier page of the wizard has handed on. */
   private readonly hasChanges = signal(false);
+  /** Names the save of the opened presentation. */
   private reference = '';
+  /** The opened presentation as it is entered so far. It comes back when the app was killed. */
+  private readonly draft = new KeptWork<{ reference: string; presentation: Presentation }>('PRESENTATION_DRAFT');
+
+  private isDraftFound = false;
 
   private readonly form = viewChild(PresentationFormComponent);
   private readonly brandList = viewChild(BrandListComponent);
+
+  /** Null without changes. */
+  private readonly entered = computed((): Presentation | null => {
+    const [form, brands] = [this.form(), this.brandList()];
+    if (brands?.isChanged()) return brands.getPresentation();
+    if (form?.isChanged()) return form.entered();
+    return this.hasChanges() ? this.selectedPres() : null;
+  });
 
   /** What waits on the device stands for what the server had before. */
   protected readonly shownList = computed(() => {
@@ -108,16 +123,26 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   constructor() {
     const online = () => this.currentPage() === 'presList' && void this.load();
     window.addEventListener('online', online);
-    inject(DestroyRef).onDestroy(() => window.removeEventListener('online', online));
+    inject(DestroyRef).onDestroy(() => {
+      window.removeEventListener('online', online);
+      if (this.isDraftFound) this.draft.end();
+    });
+    effect(() => {
+      const presentation = this.entered();
+      if (presentation) this.draft.keep({ reference: this.reference, presentation });
+    });
   }
 
   ngOnInit(): void {
     this.service.enterprise = String(compDataOf(this.pluginMetadata()).ENTERPRISE ?? '').trim();
-    void this.load();
+    void this.draft.find().then((draft) => {
+      this.isDraftFound = true;
+      if (draft) this.openDraft(draft.presentation, draft.reference);
+      return this.load();
+    });
   }
 
-  isUnsaved = (): boolean =>
-    this.hasChanges() || Boolean(this.form()?.isChanged()) || Boolean(this.brandList()?.isChanged());
+  isUnsaved = (): boolean => this.entered() !== null;
 
   goBack(): boolean {
     if (this.currentPage() === 'presList') return false;
@@ -132,9 +157,9 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
       this.presList.set(await this.service.getPresentations());
       this.loaded.set(true);
     } catch (error) {
+      this.failure.set(messageOf(error));
       // What waits on the device can be opened without the server.
       if (this.service.waiting().length) this.loaded.set(true);
-      else this.failure.set(messageOf(error));
     }
     if (this.service.waiting().length) await this.save();
   }
@@ -146,11 +171,20 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     this.selectedPres.set(presentation);
     this.currentPage.set('presForm');
   }
-
-  protected async leaveForm(): Promise<void> {
-    if (!(await page.mayCloseComponent(this))) return;
+  private openDraft(presentation: Presentation, reference: string): void {
+    this.reference = reference;
+    this.hasChanges.set(true);
+    this.selectedPres.set(presentation);
+    this.currentPage.set('presForm');
+  }
+  private showList(): void {
     this.hasChanges.set(false);
     this.currentPage.set('presList');
+    void this.draft.drop();
+  }
+
+  protected async leaveForm(): Promise<void> {
+    if (await page.mayCloseComponent(this)) this.showList();
   }
 
   protected openBrands(presentation: Presentation): void {
@@ -175,8 +209,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     } catch (error) {
       return plainAlert(messageOf(error));
     }
-    this.hasChanges.set(false);
-    this.currentPage.set('presList');
+    this.showList();
     await this.save();
   }
 

@@ -95,6 +95,16 @@ test('a new presentation is composed, waits for the server, and is the same when
   await page.getByLabelText('Description').fill('Tea for two');
   await press('Next');
   await box('Linden Tea').click();
+  // The app is killed, and starts again.
+  const draft = () => pageFunctions.findWork<{ presentation: object }>('PRESENTATION_DRAFT');
+  await expect.poll(async () => JSON.stringify(await draft())).toContain('Linden Tea');
+  const killed = await draft();
+  await open();
+  await pageFunctions.keepWork('PRESENTATION_DRAFT', killed);
+  await open();
+  await expect.element(page.getByLabelText('Description')).toHaveValue('Tea for two');
+  await press('Next');
+  await expect.element(box('Linden Tea')).toBeChecked();
   // It must be presented.
   await box('North Field Honey').click();
   await expect.poll(alert).toBe('Brand is important, cannot be deselected.');

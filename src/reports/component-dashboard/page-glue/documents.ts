@@ -196,7 +196,8 @@ const spreadsheet = 'application/vnd.ms-excel';
 export async function exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<boolean> {
   const { data, filename = '', type = spreadsheet } = file;
   if (!data) return false;
-  const kind = type.startsWith('image/') ? 'IMAGE' : type.endsWith('pdf') ? 'PDF' : 'MS_EXCEL';
+  const [family = ''] = type.toUpperCase().split('/');
+  const kind = ['IMAGE', 'VIDEO'].includes(family) ? family : type.endsWith('pdf') ? 'PDF' : 'MS_EXCEL';
   try {
     await DeviceFileUtil.handOut(new Blob([data], { type }), filename || 'export.xlsx', kind);
     return true;

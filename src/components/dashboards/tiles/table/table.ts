@@ -88,14 +88,13 @@ function sortRows(
     .map(({ row }) => row);
 }
 
-/** Whether the window suits a media query, as long as the component lives. */
-function followMedia(query: string): Signal<boolean> {
-  const media = matchMedia(query);
-  const suits = signal(media.matches);
-  const follow = () => suits.set(media.matches);
-  media.addEventListener('change', follow);
-  inject(DestroyRef).onDestroy(() => media.removeEventListener('change', follow));
-  return suits;
+/** Height of the window, as long as the component lives. A keyboard on the screen takes some of it away. */
+function followHeight(): Signal<number> {
+  const height = signal(innerHeight);
+  const follow = () => height.set(innerHeight);
+  addEventListener('resize', follow);
+  inject(DestroyRef).onDestroy(() => removeEventListener('resize', follow));
+  return height;
 }
 
 /** Above these rows, a table whose rows have heights of their own is paged: all that it shows are in the page. */
@@ -180,9 +179,9 @@ export class QVTableComponent {
   private readonly bodyRows = computed(() =>
     this.totals() ? this.ELEMENT_DATA().slice(0, -totalRows) : this.ELEMENT_DATA(),
   );
-  private readonly isTall = followMedia('(min-height: 600px)');
+  private readonly windowHeight = followHeight();
   /** They stay in sight where that leaves room for the rows. */
-  protected readonly hasFixedTotals = computed(() => this.isTall() && textScale() <= 1.3);
+  protected readonly hasFixedTotals = computed(() => this.windowHeight() >= 600 * textScale());
   private readonly totalsHeight = computed(
     () => ((this.grandTotal() ? 1 : 0) + this.gridTotals().length) * this.rowHeight(),
   );
@@ -272,7 +271,7 @@ export class QVTableComponent {
   /** Columns of numbers with decimals show two of them in every row. */
   private readonly withDecimals = computed(() => {
     const hasDecimals = ({ name }: TableColumn) =>
-      this.ELEMENT_DATA().some((row) => Math.abs(readFigure(row[name])) % 1 > 0);
+      this.bodyRows().some((row) => Math.abs(readFigure(row[name])) % 1 > 0);
     const numbers = this._displayedColumns().filter(({ inputType }) => inputType === 'number');
     return new Set(numbers.filter(hasDecimals).map(({ name }) => name));
   });
@@ -297,11 +296,11 @@ export class QVTableComponent {
   protected isRepeating = (row: DashboardRow, { name }: TableColumn): boolean =>
     name.toUpperCase() === this.groupByRowCol().toUpperCase() && !this.sort()?.direction && this.repeating().has(row);
 
-  /** The totals of a column may have decimals where its rows have none. */
+  /** Totals have decimals of their own; a great one has none, as it must not be cut in a narrow column. */
   protected totalTextOf(row: DashboardRow, { name }: TableColumn): string {
     const figure = readFigure(row[name]);
     if (Number.isNaN(figure)) return String(row[name] ?? '');
-    return (figure % 1 ? decimals : integers).format(figure);
+    return (figure % 1 && figure < 1000 ? decimals : integers).format(figure);
   }
 
   protected toggle(row: DashboardRow): void {

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, input, output, signal, type OnInit } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
 import { mdiChevronLeft, mdiChevronRight, mdiDownload } from '@mdi/js';
 import { messageOf, plainAlert } from '../../../../base/index.ts';
 import { documentServlet, readDocuments, type DocumentEntry, type PluginConfig } from '../../../../contract/index.ts';
@@ -49,6 +59,9 @@ export interface AttachmentPlace {
     }
     .qv-attachments-bar > select {
       flex: 1;
+    }
+    .qv-icon-button:disabled {
+      opacity: 0.4;
     }
     .qv-attachments-place {
       flex: 1 1 auto;
@@ -111,6 +124,7 @@ export class AttachmentsViewerComponent implements OnInit, PluginComponent {
   /** Tells which document shows, among which. */
   readonly selected = output<unknown>();
 
+  private readonly life = inject(DestroyRef);
   protected readonly icons = { left: mdiChevronLeft, right: mdiChevronRight, download: mdiDownload };
   protected readonly attachmentsData = signal<readonly AttachmentRecord[]>([]);
   protected readonly place = signal(0);
@@ -142,6 +156,7 @@ export class AttachmentsViewerComponent implements OnInit, PluginComponent {
         isRepeatable: true,
         quiet: true,
       });
+      if (this.life.destroyed) return;
       const records = readDocuments(text)
         .filter(({ isDeleted }) => !isDeleted)
         .map((entry) => this.buildAttachmentsData(entry, { OBJ_NAME, REF_ID, REF_SER }));

@@ -29,6 +29,7 @@ import { DocumentViewComponent } from '../documents/document-view.ts';
 import { SelectionRules } from '../documents/selection-rules.ts';
 import { kindOfAttachment, typeOfName, type ShownDocument } from '../documents/shown-document.ts';
 import { KeptWork } from '../kept-work.ts';
+import { titleOf } from '../titles.ts';
 import { addDocument, chooseDocument } from './choose-document.ts';
 import { InvoiceTransactionService } from './invoice-transaction-service.ts';
 
@@ -46,12 +47,6 @@ interface Work {
   data: ExtractedData;
   reference: string;
 }
-
-/** "invoice_no" as a title: "Invoice no". */
-const titleOf = (name: string): string => {
-  const words = name.replaceAll('_', ' ').trim();
-  return words.charAt(0).toUpperCase() + words.slice(1);
-};
 
 /** A supplier's invoice beside the values that were read out of it. */
 @Component({

@@ -4,8 +4,9 @@ import type { FigureSheet } from './figure-sheet.ts';
 
 /** Buttons below a grid of figures, and how its last save went. */
 @Component({
-  selector: 'qv-figure-footer',
+  selector: 'qv-common-footer',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { class: 'qv-commom-footer-sales-planning' },
   styles: `
     :host {
       display: block;
@@ -50,7 +51,7 @@ import type { FigureSheet } from './figure-sheet.ts';
     </div>
   `,
 })
-export class FigureFooterComponent {
+export class QVCommonFooterComponent {
   readonly failure = input('');
   readonly saved = input('');
   readonly sheet = input.required<FigureSheet<PlanningGrid>>();

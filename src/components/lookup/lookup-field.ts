@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { mdiMagnify } from '@mdi/js';
-import { IconComponent } from '../../core/icon.ts';
+import { IconComponent } from '../core/icon.ts';
 
 /** A field whose value comes from a look-up, with what is wrong with it. */
 @Component({

@@ -1,0 +1,187 @@
+import {
+  computed,
+  Directive,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+  type Signal,
+  type WritableSignal,
+} from '@angular/core';
+import { messageOf, whileBusy } from '../../../base/index.ts';
+import type {
+  planObject,
+  PlanningGrid,
+  PlanStatus,
+  PluginConfig,
+  SavedFigures,
+  stockObject,
+} from '../../../contract/index.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { openLookup } from '../../lookup/open-lookup.ts';
+import { keysOf } from '../../lookup/pophelp-service.ts';
+import type { CriteriaField, LookupId } from './criteria.ts';
+import { FigureSheet } from './figure-sheet.ts';
+import { StockSellService } from './stock-sell-service.ts';
+import { followWindow } from './window-size.ts';
+
+const lookupIds: LookupId[] = ['POS_CODE_DESCR', 'PRD_CODE_DESCR', 'SP_NAME'];
+
+/** A form in two steps: criteria by look-ups, and then the grid for them, whose figures the user types and saves. */
+@Directive()
+export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Record<string, string>>
+  implements OnInit, PluginComponent
+{
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly service = inject(StockSellService);
+  protected readonly size = followWindow();
+  /** What the user has chosen. An open grid keeps the criteria that it came by. */
+  protected readonly criteria: WritableSignal<Criteria>;
+  protected readonly sheet: FigureSheet<Grid>;
+  /** The criteria show; otherwise the grid does. */
+  protected readonly process = signal(true);
+  protected readonly isLoading = signal(true);
+  protected readonly loadFailure = signal('');
+  protected readonly failure = signal('');
+  protected readonly saved = signal('');
+  /** What is missing, by the field that it is missing in. */
+  protected readonly missing = signal<Partial<Record<LookupId, string>>>({});
+  /** Titles of the look-ups. */
+  protected abstract readonly titles: Signal<Record<LookupId, string>>;
+  protected readonly fields = computed(() =>
+    lookupIds.map((id): CriteriaField => {
+      const value = this.criteria()[id.toLowerCase()] ?? '';
+      return { id, label: this.titles()[id], value, fault: this.missing()[id] ?? '' };
+    }),
+  );
+  private isSaving = false;
+
+  constructor(
+    private readonly object: typeof planObject | typeof stockObject,
+    noCriteria: Criteria,
+  ) {
+    this.criteria = signal(noCriteria);
+    this.sheet = new FigureSheet(object);
+  }
+
+  ngOnInit(): void {
+    void this.sheet.load();
+    void this.loadDefaults();
+  }
+
+  /** Typed figures are on the device; only where it has no room for them they would be lost. */
+  isUnsaved = (): boolean => this.sheet.hasUnsaved() && !this.sheet.isKept();
+
+  goBack(): boolean {
+    if (this.process()) return false;
+    this.onCancel();
+    return true;
+  }
+
+  /** Back to the criteria. */
+  protected onCancel(): void {
+    this.process.set(true);
+    this.failure.set('');
+  }
+
+  /** Fills in what the form begins with. */
+  protected abstract itmDefault(): Promise<void>;
+
+  protected async loadDefaults(): Promise<void> {
+    this.isLoading.set(true);
+    this.loadFailure.set('');
+    try {
+      await this.itmDefault();
+    } catch (error) {
+      this.loadFailure.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+
+  protected change(values: Partial<Criteria>): void {
+    this.criteria.update((criteria) => ({ ...criteria, ...values }));
+  }
+
+  /** Name and keys of what the user picks for a field; null when he picks nothing. */
+  protected async lookUp(
+    fieldId: LookupId,
+    values: Record<string, string>,
+  ): Promise<{ value: string; keys: string[] } | null> {
+    const request = { EDITOR_ID: '', FORM_NO: '', PKVLAUE: '', EDIT_FLAG: '' };
+    const answer = await openLookup({
+      object: this.object,
+      field: fieldId,
+      title: this.titles()[fieldId],
+      values,
+      request,
+    });
+    const row = answer?.rows[0];
+    if (!answer || !row) return null;
+    this.missing.update((missing) => ({ ...missing, [fieldId]: '' }));
+    return { value: answer.value, keys: keysOf(row.id) };
+  }
+
+  /** Fills in what follows from a chosen value, unless that has been changed meanwhile. */
+  protected async onItemChange(field: keyof Criteria & string, value: string, extra = 'null'): Promise<void> {
+    this.failure.set('');
+    try {
+      // A party is told by its code.
+      const name = field === 'sc_code' ? 'sp_name' : field;
+      const values = await this.service.itemChange(this.object, name, value, extra);
+      if (this.criteria()[field] === value) this.change(values as Partial<Criteria>);
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+  }
+
+  /** Shows the grid that the server answers. False when it refuses or fails: then the form stays as it is. */
+  protected async open(ask: () => Promise<Grid>, show: (grid: Grid) => void): Promise<boolean> {
+    if (this.isLoading()) return false;
+    this.isLoading.set(true);
+    this.failure.set('');
+    this.saved.set('');
+    try {
+      const grid = await whileBusy(async () => {
+        await this.sheet.load();
+        return ask();
+      });
+      show(grid);
+      this.process.set(false);
+      return true;
+    } catch (error) {
+      this.failure.set(messageOf(error));
+      return false;
+    } finally {
+      this.isLoading.set(false);
+    }
+  }
+
+  /** Has the server take the typed figures, and says so. Null when it has not. */
+  protected async send(
+    criteria: Record<string, string>,
+    action: SavedFigures['action'],
+    success: string,
+  ): Promise<PlanStatus | null> {
+    if (this.isSaving) return null;
+    this.isSaving = true;
+    this.failure.set('');
+    this.saved.set('');
+    try {
+      const save = () =>
+        this.sheet.save((figures, reference) =>
+          this.service.save(this.object, { criteria, action, figures, force_save: 'N' }, reference),
+        );
+      const status = await whileBusy(save, 'Saving');
+      this.saved.set(success);
+      return status;
+    } catch (error) {
+      this.failure.set(messageOf(error));
+      return null;
+    } finally {
+      this.isSaving = false;
+    }
+  }
+}

@@ -1,0 +1,99 @@
+import { ChangeDetectionStrategy, Component, input, model, output } from '@angular/core';
+import { mdiPencil } from '@mdi/js';
+import { asks, type FilterCondition } from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { findColumn, labelOf, type FilterColumn, type SearchFilter } from './filters.ts';
+import { SearchValueComponent } from './value-field.ts';
+
+interface Prompt {
+  column: FilterColumn;
+  condition: FilterCondition;
+  label: string;
+}
+
+/** Filters to tick, with fields for the values that they ask for. */
+@Component({
+  selector: 'add-filter',
+  imports: [IconComponent, SearchValueComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './add-filter.css',
+  template: `
+    @for (filter of filters(); track filter.id; let at = $index) {
+      <div class="qv-filter" (dblclick)="onDoubleClick(filter)">
+        <div class="qv-filter-head">
+          <label>
+            <input #tick type="checkbox" [checked]="filter.isTicked" (change)="CheckBoxStatus(tick.checked, at)" />
+            <span>
+              @for (label of labelsOf(filter); track $index) {
+                <span class="qv-filter-label">{{ label }}</span>
+              }
+            </span>
+          </label>
+          @if (filter.saved === undefined) {
+            <button
+              type="button"
+              class="qv-icon-button"
+              [attr.aria-label]="'Edit ' + filter.name"
+              (click)="edit.emit(filter)"
+            >
+              <qv-icon [path]="pencil" />
+            </button>
+          }
+        </div>
+        @for (prompt of promptsOf(filter); track $index) {
+          <qv-search-value
+            class="qv-filter-value"
+            [column]="prompt.column"
+            [operator]="prompt.condition.operator"
+            [label]="prompt.label"
+            [dateFormat]="dateFormat()"
+            [value]="filter.answers[$index] ?? ''"
+            (changed)="answer($event, at, $index)"
+          />
+        }
+      </div>
+    }
+  `,
+})
+export class AddFilterComponent {
+  readonly filters = model.required<readonly SearchFilter[]>();
+  readonly colInfoNodeList = input.required<readonly FilterColumn[]>();
+  readonly dateFormat = input.required<string>();
+  readonly edit = output<SearchFilter>();
+
+  protected readonly pencil = mdiPencil;
+
+  /** A permanent filter has a name; the "?" at its end says that it asks. */
+  protected labelsOf({ saved, name, conditions }: SearchFilter): string[] {
+    if (saved !== undefined) return [name.replace(/\?$/, '')];
+    return conditions.map((condition) => labelOf(condition, this.colInfoNodeList()));
+  }
+
+  protected promptsOf({ conditions }: SearchFilter): Prompt[] {
+    return conditions.flatMap((condition) => {
+      const column = findColumn(this.colInfoNodeList(), condition.column);
+      return condition.values.flatMap((value, end) => {
+        const place = condition.operator === 'BETWEEN' ? ['from', 'to'][end] : condition.operator;
+        return asks(value) ? { column, condition, label: `${column.displayName} ${place}` } : [];
+      });
+    });
+  }
+
+  private change(at: number, changes: Partial<SearchFilter>): void {
+    this.filters.update((filters) => filters.map((one, index) => (index === at ? { ...one, ...changes } : one)));
+  }
+
+  protected CheckBoxStatus(isTicked: boolean, at: number): void {
+    this.change(at, { isTicked });
+  }
+
+  /** An entered value ticks its filter; without any value there is nothing to filter by. */
+  protected answer(text: string, at: number, place: number): void {
+    const answers = this.filters()[at]!.answers.map((one, index) => (index === place ? text : one));
+    this.change(at, { answers, isTicked: answers.some((one) => one.trim()) });
+  }
+
+  protected onDoubleClick(filter: SearchFilter): void {
+    if (filter.saved === undefined) this.edit.emit(filter);
+  }
+}

@@ -1,0 +1,5 @@
+import type { PluginTable } from '../../core/plugin-host.ts';
+
+export const plugins: PluginTable = {
+  'search-menu': () => import('./search-menu.ts').then(({ AppSearchMenuComponent }) => AppSearchMenuComponent),
+};

@@ -1,0 +1,140 @@
+import { Injectable } from '@angular/core';
+import { messageOf, parseXml, writeLog } from '../../../base/index.ts';
+import {
+  componentCopies,
+  readFormLayout,
+  readObjectDetails,
+  type BackgroundJob,
+  type FormField,
+  type PageQuestion,
+  type SavedFilter,
+  type SearchArgument,
+} from '../../../contract/index.ts';
+import { readLookupRows, type LookupRow } from '../../core/lookup-rows.ts';
+import { page, userName } from '../../core/page.ts';
+import { isOutOfReach } from '../../core/server.ts';
+import type { FilterColumn } from './filters.ts';
+
+/** What the search panel needs to know of an object. */
+export interface SearchObject {
+  objName: string;
+  title: string;
+  columns: FilterColumn[];
+  searchArguments: SearchArgument[];
+  savedFilters: SavedFilter[];
+}
+
+const wizard = 'RIAWizardHandlerServlet';
+const yesNo = new Map([
+  ['true', 'Yes'],
+  ['false', 'No'],
+]);
+const optionsOf = (field: FormField | undefined) =>
+  field?.editStyle === 'checkbox' ? yesNo : field?.options?.size ? field.options : null;
+
+/** Asks the server for what the search menu shows. */
+@Injectable({ providedIn: 'root' })
+export class SearchMenuService {
+  private dateFormat = 'dd/MM/yy';
+  private applDateFormatFromJsp = '';
+
+  /** Rows of a look-up. The device keeps them for the signed-in user until they are refreshed. */
+  async getPophelpData(
+    parameters: Record<string, string>,
+    refId: string,
+    refresh: boolean,
+    objName: string,
+  ): Promise<LookupRow[]> {
+    const user = userName();
+    const key = user && `${user}_${refId}_${objName}`;
+    const copy = refresh ? null : this.readCopy(key);
+    if (copy) return copy;
+    const rows = readLookupRows(await page.askSuite({ servlet: wizard, parameters, quiet: true }));
+    if (key && rows.length) componentCopies.put(key, JSON.stringify(rows));
+    return rows;
+  }
+
+  private readCopy(key: string): LookupRow[] | null {
+    try {
+      const rows: unknown = JSON.parse((key && componentCopies.get(key)) || 'null');
+      if (Array.isArray(rows) && rows.every((row: Partial<LookupRow> | null) => typeof row?.id === 'string'))
+        return rows as LookupRow[];
+    } catch {
+      // The server is asked again, and a new copy takes the place of the damaged one.
+    }
+    return null;
+  }
+
+  async findObject(objName: string): Promise<SearchObject> {
+    const [details, fields] = await Promise.all([
+      this.ask('WEBQXTRIARequestHandlerServlet', { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1' }),
+      this.findFields(objName),
+    ]);
+    const { object, columnInfo, searchArguments, savedFilters } = readObjectDetails(details);
+    const columns = columnInfo.map((column): FilterColumn => {
+      return { ...column, options: optionsOf(fields.find(({ name }) => name === column.logicalName)) };
+    });
+    return { objName, title: object.title || objName, columns, searchArguments, savedFilters };
+  }
+
+  /** Without them codes are typed, and not chosen. */
+  private async findFields(objName: string): Promise<FormField[]> {
+    try {
+      return readFormLayout(await this.ask(wizard, { ACTION: 'OBJ_METADATA', OBJ_NAME: objName, FORM_NO: '1' })).fields;
+    } catch (error) {
+      writeLog(`The codes of ${objName} cannot be shown by their names: ${messageOf(error)}`);
+      return [];
+    }
+  }
+
+  /** Asks for what seldom changes: without a network the last answer does. */
+  private async ask(servlet: string, parameters: Record<string, string>): Promise<string> {
+    const user = userName();
+    const key = user && `${user}_SEARCH_MENU_${parameters.ACTION}_${parameters.OBJ_NAME}`;
+    try {
+      const text = await page.askSuite({ servlet, parameters, quiet: true });
+      if (key) componentCopies.put(key, text);
+      return text;
+    } catch (error) {
+      const copy = key && isOutOfReach(error) ? componentCopies.get(key) : null;
+      if (!copy) throw error;
+      return copy;
+    }
+  }
+
+  uploadStatus(parameters: Record<string, string>): Promise<string> {
+    const question: PageQuestion = { servlet: 'UploadStatusServlet', parameters, quiet: true };
+    return page.askSuite(question);
+  }
+
+  /** Jobs of an answer; null for an empty one. Throws for one that is no list. */
+  readJobs(text: string): BackgroundJob[] | null {
+    if (!text.trim()) return null;
+    const jobs: unknown = JSON.parse(text);
+    if (!Array.isArray(jobs)) throw new Error('no list of jobs');
+    return jobs as BackgroundJob[];
+  }
+
+  /** Message, trace and description of an error answer, each empty where it has none. */
+  getErrorData(xml: string): [message: string, trace: string, description: string] {
+    try {
+      const answer = parseXml(xml);
+      const textOf = (name: string) => answer.getElementsByTagName(name)[0]?.firstChild?.nodeValue ?? '';
+      return [textOf('message'), textOf('trace'), textOf('description')];
+    } catch {
+      return ['', '', ''];
+    }
+  }
+
+  /** Keeps the date pattern of the page that has opened the search menu. */
+  setApplDateFormatFromJsp(pattern: string): void {
+    this.applDateFormatFromJsp = pattern;
+  }
+
+  /** The pattern in which the server takes dates. */
+  getDateFormat(): string {
+    const { applDateFormatFromJsp } = this;
+    const pattern = applDateFormatFromJsp.trim() ? applDateFormatFromJsp : localStorage.getItem('APPL_DATE_FORMAT');
+    return (this.dateFormat = pattern || this.dateFormat);
+  }
+}

@@ -1,0 +1,129 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
+import { mdiRefresh, mdiUpload } from '@mdi/js';
+import { messageOf } from '../../../base/index.ts';
+import type { PluginConfig } from '../../../contract/index.ts';
+import { IconComponent } from '../../core/icon.ts';
+import { keyOf, nameOf, type LookupRow } from '../../core/lookup-rows.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { QVClearInputComponent } from '../../kit/texts.ts';
+import { openLookup } from '../../lookup/open-lookup.ts';
+import { SearchMenuService, type SearchObject } from './search-menu-service.ts';
+import { HomePagePopupPanelComponent } from './search-panel.ts';
+import { openUploadStatus } from './upload-status.ts';
+
+/** The look-up that lists the objects. */
+const objectList = 'OBJ_NAME__SCOPE';
+const plainTheme = '#7bc6ff';
+
+/** Openers write these for a name that they do not have. */
+const isName = (text: unknown): text is string =>
+  typeof text === 'string' && !['', 'null', 'undefined'].includes(text.trim());
+
+/** Lists the objects that the user may search, then shows the search panel of the chosen one. */
+@Component({
+  selector: 'app-search-menu',
+  imports: [HomePagePopupPanelComponent, IconComponent, MessageComponent, QVClearInputComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styleUrl: './search-menu.css',
+  templateUrl: './search-menu.html',
+})
+export class AppSearchMenuComponent implements OnInit, PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+
+  protected readonly icons = { refresh: mdiRefresh, uploads: mdiUpload };
+  protected readonly keyOf = keyOf;
+  protected readonly nameOf = nameOf;
+  private readonly service = inject(SearchMenuService);
+  /** The object list shows, and not the search panel. */
+  protected readonly popHelpDisp = signal(true);
+  /** The opener has named the object: Back leads to him, and not to the list. */
+  private callFromJsp = false;
+  protected readonly objNameInput = signal('');
+  protected readonly objDetails = signal<SearchObject | null>(null);
+  protected readonly objFailure = signal('');
+  private readonly pophelpDataSource = signal<readonly LookupRow[]>([]);
+  protected readonly fieldValue = signal('');
+  protected readonly isListing = signal(false);
+  protected readonly listFailure = signal('');
+  protected readonly objects = computed(() => {
+    const text = this.fieldValue().trim().toLowerCase();
+    return this.pophelpDataSource().filter(({ id }) => id.toLowerCase().includes(text));
+  });
+  protected readonly emptyNote = computed(() =>
+    this.objects().length || this.isListing() || this.listFailure() ? '' : 'There is no such object.',
+  );
+
+  ngOnInit(): void {
+    const { style } = document.documentElement;
+    const stored = localStorage.getItem('themeColor');
+    // The app's own pages have their colour already.
+    if (!style.getPropertyValue('--themeColor'))
+      style.setProperty('--themeColor', isName(stored) ? stored : plainTheme);
+    const { objName, APPL_DATE_FORMAT } = compDataOf(this.pluginMetadata()) as Record<string, unknown>;
+    if (isName(APPL_DATE_FORMAT)) this.service.setApplDateFormatFromJsp(APPL_DATE_FORMAT);
+    this.callFromJsp = isName(objName);
+    if (isName(objName)) void this.getObjectXmlDetails(objName);
+    else void this.loadObjects();
+  }
+
+  /** From the search panel to the list of objects. */
+  goBack(): boolean {
+    if (this.popHelpDisp() || this.callFromJsp) return false;
+    this.popHelpDisp.set(true);
+    return true;
+  }
+
+  protected async loadObjects(refresh = false): Promise<void> {
+    if (this.isListing()) return;
+    this.isListing.set(true);
+    this.listFailure.set('');
+    const parameters = {
+      ...{ OBJ_NAME: '', ACTION: 'AUTO_SEARCH_POPHELP', FIELD_NAME: objectList, SQL_INPUT: '', EDITOR_ID: '' },
+      ...{ FORM_NO: '', PARAMXML: '', PKVLAUE: '', EDIT_FLAG: '', [objectList]: '' },
+    };
+    try {
+      const rows = await this.service.getPophelpData(parameters, objectList, refresh, '');
+      if (rows.length) this.pophelpDataSource.set(rows);
+    } catch (error) {
+      this.listFailure.set(messageOf(error));
+    }
+    this.isListing.set(false);
+  }
+
+  /** Lets the user choose another object from within the search panel. */
+  protected async setPopUpParameters(): Promise<void> {
+    const chosen = [this.objNameInput()];
+    const answer = await openLookup({ object: '', field: objectList, title: 'Object', chosen });
+    const [objName] = answer?.keys ?? [];
+    if (objName) await this.getObjectXmlDetails(objName);
+  }
+
+  /** Shows the search panel of an object. What was entered there for the same object stays. */
+  protected async getObjectXmlDetails(objName: string): Promise<void> {
+    this.objNameInput.set(objName);
+    this.popHelpDisp.set(false);
+    this.objFailure.set('');
+    if (this.objDetails()?.objName !== objName) this.objDetails.set(null);
+    try {
+      const details = await this.service.findObject(objName);
+      if (this.objNameInput() === objName) this.objDetails.set(details);
+    } catch (error) {
+      if (this.objNameInput() === objName && !this.objDetails()) this.objFailure.set(messageOf(error));
+    }
+  }
+
+  protected getbckGrounJobData(): void {
+    openUploadStatus();
+  }
+}

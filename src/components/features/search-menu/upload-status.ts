@@ -1,0 +1,80 @@
+import { ChangeDetectionStrategy, Component, inject, input, signal, type OnInit } from '@angular/core';
+import { formatDate, messageOf, writeLog } from '../../../base/index.ts';
+import type { BackgroundJob } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import { openOverlay } from '../../core/open-overlay.ts';
+import { BackgroundJobStatusComponent } from '../../dashboards/tiles/background-jobs/job-status.ts';
+import { QVDateInputComponent } from '../../kit/date-input.ts';
+import { SearchMenuService } from './search-menu-service.ts';
+
+/** Uploads of an object, or of all objects, since a day. */
+@Component({
+  selector: 'qv-upload-status',
+  imports: [BackgroundJobStatusComponent, MessageComponent, QVDateInputComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      padding: 0 var(--space-3) var(--space-3);
+    }
+  `,
+  template: `
+    <span aria-hidden="true">Since</span>
+    <qv-date-input label="Since" [dateFormat]="dateFormat" [qvValue]="fromDate()" (qvChange)="changeDay($event)" />
+    <qv-message [loading]="isLoading() && !isUploadStatus()" [failure]="failure()" (retry)="load()" />
+    @if (isUploadStatus()) {
+      <background-job-status [dashboardData]="responseData()" (refresh)="load()" />
+    }
+  `,
+})
+export class UploadStatusComponent implements OnInit {
+  /** Empty for all objects. */
+  readonly objName = input('');
+
+  private readonly service = inject(SearchMenuService);
+  protected readonly dateFormat = this.service.getDateFormat();
+  protected readonly fromDate = signal(formatDate(new Date(), this.dateFormat));
+  protected readonly responseData = signal<{ data: readonly BackgroundJob[] }>({ data: [] });
+  protected readonly isUploadStatus = signal(false);
+  protected readonly isLoading = signal(false);
+  protected readonly failure = signal('');
+  private requests = 0;
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected changeDay(day: string): void {
+    this.fromDate.set(day || formatDate(new Date(), this.dateFormat));
+    this.isUploadStatus.set(false);
+    void this.load();
+  }
+
+  /** What was there before stays when the answer is empty or cannot be read. */
+  protected async load(): Promise<void> {
+    const request = ++this.requests;
+    const about: Record<string, string> = this.objName() ? { obj_name: this.objName() } : {};
+    this.isLoading.set(true);
+    let failure = '';
+    try {
+      const text = await this.service.uploadStatus({ ...about, from_date: this.fromDate(), action: 'fromExcel' });
+      if (request !== this.requests) return;
+      try {
+        const data = this.service.readJobs(text);
+        if (data) this.responseData.set({ data });
+      } catch (error) {
+        writeLog(`Exception while emiting..... ${messageOf(error)}`);
+        failure = this.service.getErrorData(text)[0] || 'The answer of the server cannot be read. Please try again.';
+      }
+      this.isUploadStatus.set(true);
+    } catch (error) {
+      failure = messageOf(error);
+    }
+    if (request !== this.requests) return;
+    this.failure.set(failure);
+    this.isLoading.set(false);
+  }
+}
+
+export const openUploadStatus = (objName = '', title = ''): void =>
+  void openOverlay(UploadStatusComponent, { title: title ? `Uploads: ${title}` : 'Uploads', inputs: { objName } });
