@@ -1,5 +1,5 @@
 /**
- * Steps for look.mjs and flows: opens an entry of the menu, on every device and from every screen, after `signIn(page)`.
+ * Steps for look.mjs and flows: opens an entry of the menu after `signIn(page)`, on every device and from every screen.
  * On a tablet the menu stands beside the page, or under the dashboard where the tablet stands upright.
  */
 export default async function openEntry(page, folder, title) {

@@ -75,6 +75,8 @@ test.concurrent(
       await page.keyboard.press('Enter');
       await page.waitForTimeout(Math.max(0, start + scan * 100 - Date.now()));
     }
+    // A refusal that comes after Finish was pressed stops it.
+    await page.locator('.scanState:empty').waitFor({ state: 'attached' });
     const summary = await finish(page);
     expect(summary.match(/\bB\d\S*/g)).toEqual(boxes);
   },

@@ -4,7 +4,6 @@ import signIn from '../sign-in.mjs';
 // A planner's month, week and day.
 export default async function calendar(page, look) {
   await signIn(page);
-  const open = (text) => page.getByText(text, { exact: true }).first().click();
   await openEntry(page, 'Planning', 'Visit Planner');
   await page.locator('.moreDataContainer').waitFor();
   await page.waitForLoadState('networkidle');

@@ -5,7 +5,6 @@ import signIn from '../sign-in.mjs';
 export default async function dashboards(page, look) {
   await signIn(page);
   await page.waitForLoadState('networkidle');
-  const open = (text) => page.getByText(text, { exact: true }).first().click();
   // A second Back may stand in the menu beside the page.
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   // The report that another one was opened from waits in the page.

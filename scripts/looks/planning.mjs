@@ -30,7 +30,7 @@ export default async function planning(page, look) {
   await press('Back');
 
   await openEntry(page, 'Planning', 'Stock and Sell-out');
-  await page.getByRole('button', { name: 'Customer: none' }).click();
+  await page.getByRole('button', { name: 'Customer: Choose' }).click();
   await page.locator('.qv-lookup-row').first().click();
   await press('Done');
   await look('stock criteria');

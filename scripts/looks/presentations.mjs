@@ -4,7 +4,6 @@ import signIn from '../sign-in.mjs';
 // A visit on which brands are presented: the list, a film with what was said to it, a leaflet, and pages.
 export default async function presentations(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
-  const open = (text) => page.getByText(text, { exact: true }).first().click();
   await signIn(page);
   await openEntry(page, 'Detailing', 'Detailing Visits');
   await page.getByRole('combobox', { name: 'Customer' }).fill('Albion Stores');

@@ -6,7 +6,7 @@ export default async function searchMenu(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   await signIn(page);
   await openEntry(page, 'Sales', 'Search Menu');
-  await page.getByText('Deliveries').filter({ visible: true }).last().waitFor();
+  await page.getByRole('button', { name: 'Deliveries delivery' }).waitFor();
   await look('search menu objects');
   await press('Deliveries delivery');
   await page.getByLabel('Amount >').fill('500');

@@ -4,7 +4,6 @@ import signIn from '../sign-in.mjs';
 // How a list is narrowed: filters of the loaded rows, the scope, a filter of one's own, and tags.
 export default async function search(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).first().click();
-  const open = (text) => page.getByText(text, { exact: true }).filter({ visible: true }).first().click();
   await signIn(page);
   await openEntry(page, 'Sales', 'Invoices');
   await page.locator('[role=option]').first().waitFor();

@@ -19,6 +19,8 @@ export default async function workflow(page, look) {
   await look('approval');
   await page.getByRole('button', { name: 'Review' }).click();
   await page.getByText('Select the words').waitFor();
+  // What follows the selection loads now.
+  await page.waitForLoadState('networkidle');
   await page.getByText('Asked for at').dblclick({ position: { x: 30, y: 12 } });
   await page.getByPlaceholder('Write a note').fill('Which one?');
   await look('approval note');

@@ -54,7 +54,11 @@ async function startDriver(env) {
 export async function openWebKitPage(browser, { width, height, without = [] }) {
   const { display, name } = await startDisplay();
   const started = [display];
-  const end = () => started.forEach((process) => process.kill());
+  const end = () => {
+    process.off('exit', end);
+    for (const one of started) one.kill();
+  };
+  process.once('exit', end);
   try {
     // Some computers have a language without a valid tag. Here the browser calls it "C".
     const { driver, address } = await startDriver({ ...process.env, DISPLAY: name, LC_ALL: 'C.UTF-8' });

@@ -28,6 +28,7 @@ const pressSteps = (delay = 0) => [
   { type: 'pointerDown', button: 0 },
   { type: 'pause', duration: delay },
   { type: 'pointerUp', button: 0 },
+  { type: 'pause', duration: 40 },
 ];
 
 // The next functions run in the page. `find` gives the one element that is meant, or throws.

@@ -34,6 +34,19 @@ export interface DocumentStore {
 }
 
 const stores = new WeakMap<Company, DocumentStore>();
+
+/** Who has looked at the newest order's price list, and at its film. */
+const viewings = (at: number): DocumentStore['usage'] => {
+  const ofList = { docId: 'D2', name: 'price-list.pdf', activities: [] };
+  const ofFilm = { docId: 'D5', name: 'unloading-bay.mp4' };
+  const events = [`start:${at}`, `pause:${at + 20_000}`, `end:${at + 45_000}`];
+  return [
+    { ...ofList, userName: 'Omar Haddad', start: at, end: at + 125_000 },
+    { ...ofList, userName: 'Omar Haddad', start: at + 6e5, end: at + 63e4 },
+    { ...ofList, userName: 'Asha Nair', start: at + 9e5, end: at + 942_000 },
+    { ...ofFilm, userName: 'Asha Nair', start: at, end: at + 45_000, activities: events },
+  ];
+};
 const bytesOf = (text: string): Content => new TextEncoder().encode(text);
 
 const price = (line: number) => (line * 1.25 + 3).toFixed(2);
@@ -100,7 +113,7 @@ export function documentsOf(company: Company): DocumentStore {
         userImages: new Map(),
         taken: new Map(),
         counter: documents.length,
-        usage: [],
+        usage: viewings(Date.now() - 36e5 * 20),
       }),
     );
   }

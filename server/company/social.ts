@@ -177,6 +177,14 @@ export function socialOf(company: Company): Social {
       keepComment(company, author, postId, text, date + (index + 1) * 600_000);
     if (comments.length) social.reactions.push({ postId, userId: 'ASHA', id: '1', at: date + 60_000 });
   }
+  // What was said about an order, below its documents.
+  const [question, answered] = [
+    keepComment(company, 'OMAR', 'SO-1140', 'Is the gate at the back open?', Date.now() - 30 * hour),
+    keepComment(company, 'ASHA', 'SO-1140', 'Two boxes came late.', Date.now() - 26 * hour),
+    keepComment(company, 'OMAR', 'SO-1140', 'The invoice is on its way.', Date.now() - hour),
+  ];
+  keepComment(company, 'ASHA', question.CI, 'From seven on.', Date.now() - 29 * hour);
+  keepComment(company, 'OMAR', answered.CI, 'Thanks, I have told the depot.', Date.now() - 25 * hour);
   // A longer past, to page through.
   const words = [
     'Route plan is out.',

@@ -119,20 +119,24 @@ const restrictions: FileRestrictions = {
   Allow_download: 'Y',
 };
 
-function usageOf({ suite, get }: Asked): Reply {
-  const { usage } = documentsOf(suite.company);
-  const wanted = get('DOC_IDS').split(',');
-  const seen = usage.filter(({ docId }) => wanted.includes(docId));
-  const answer: DocumentUsage = { DOC_NAME: seen[0]?.name ?? '', DATA: {} };
-  for (const { userName, start, end, activities } of seen) {
-    const user = (answer.DATA[userName] ??= { NAME: userName, USAGE_DATA: [] });
-    user.USAGE_DATA.push({ START_TIME: start, END_TIME: end, ACTIVITIES: activities });
-  }
-  return JSON.stringify(answer);
-}
+const usageOf =
+  (parameter: string) =>
+  ({ suite, get }: Asked): Reply => {
+    const { usage } = documentsOf(suite.company);
+    const wanted = get(parameter).split(',');
+    const seen = usage.filter(({ docId }) => wanted.includes(docId));
+    const [first = ''] = wanted;
+    const name = seen[0]?.name ?? findDocument(suite.company, first)?.entry.name ?? '';
+    const answer: DocumentUsage = { DOC_ID: first, DOC_NAME: name, DATA: {} };
+    for (const { userName, start, end, activities } of seen) {
+      const user = (answer.DATA[userName] ??= { NAME: userName, USAGE_DATA: [] });
+      user.USAGE_DATA.push({ START_TIME: start, END_TIME: end, ACTIVITIES: activities });
+    }
+    return JSON.stringify(answer);
+  };
 
 function saveUsage({ suite, session, get }: Asked): Reply {
-  const record = JSON.parse(get('DATA')) as UsageRecord;
+  const record = JSON.parse(get('data')) as UsageRecord;
   const log = JSON.parse(record.USAGE_DETAIL_DATA || '{}') as {
     START_TIME?: number;
     END_TIME?: number;
@@ -224,7 +228,8 @@ const handled: Conversation[] = [
   { path: documentServlet, action: 'SAVE_USER_DOC', answer: () => 'Success' },
   { path: documentServlet, action: 'SEND_PUSH_NOTIFICATION', answer: () => '' },
   { path: documentServlet, action: 'SAVE_DOC_USAGE_DATA', answer: saveUsage },
-  { path: documentServlet, action: 'GET_DOC_USAGE_DATA', answer: usageOf },
+  { path: documentServlet, action: 'GET_DOC_USAGE_DATA', answer: usageOf('DOC_IDS') },
+  { path: documentServlet, action: 'GET_DOC_USAGE', answer: usageOf('DOC_ID') },
 ];
 
 /** Shows the text of office files. The path stands behind "#", as the suite's own viewer has it. */

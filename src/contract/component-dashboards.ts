@@ -67,7 +67,12 @@ export interface FilterDefinition {
   multi_opt?: string;
   values?: FilterValues;
   /** The field whose look-up gives the values, where they don't stand here. */
-  pophelp?: { obj_name: string; field_name: string };
+  pophelp?: {
+    obj_name: string;
+    field_name: string;
+    /** Shows the rows as a tree: columns with the value of a row and of the one above it, and how a row is written. */
+    tree?: { value: string; parent: string; template?: string };
+  };
   /** For sites: what belongs to the user, so that he need not look it up. */
   own?: { finEntity?: string; facilityCode?: string };
 }
@@ -119,6 +124,10 @@ export interface TileDefinition {
   slice?: TileSlice;
   /** For a feed or a tree: how a row is written, with placeholders. */
   template?: string;
+  /** For a feed. */
+  feed?: FeedDefinition;
+  /** For a tree. */
+  tree?: TreeDefinition;
   /** For a board of cards, charts, tables and tabs: one entry a panel. */
   composite?: CompositeDefinition[];
 }
@@ -224,6 +233,35 @@ export const columnGroups = ({ column_group = [] }: Pick<TileDefinition, 'column
     link_metadata: group.link_metadata ?? '',
     link_columns: partsOf(group.link_columns),
   }));
+
+/**
+ * A feed lists its rows, each written by the tile's `template`. Rows with a CURR_STATUS ("Y" or "N") have a switch for
+ * it. Markup may call `onDrillDown('TILE', context, 'COLUMN')` and `performAction('TITLE OF A LINK', context)`.
+ */
+export interface FeedDefinition {
+  /** Markup over all rows, in place of the list. */
+  template?: string;
+  /** Links of each row. */
+  links?: DashboardLink[];
+  /** Column with the key of the row's record; `obj_name` of the tile is its object. */
+  key?: string;
+}
+
+/** A tree puts rows under the ones that they name. */
+export interface TreeDefinition {
+  /** Column with the value of a row, and the one with the value of the row above it. */
+  value: string;
+  parent: string;
+  /** File of the bundle that tells how items are written (`TreeLayoutFile`), where the tile has no `template`. */
+  layout?: string;
+}
+/** `angplugin/assets/NAME.json` */
+export interface TreeLayoutFile {
+  /** One for each level; the last one serves for all below it. */
+  templates?: string[];
+  /** Place of the arrow that opens an item. */
+  position?: 'left' | 'right';
+}
 
 export interface TableDefinition {
   columns: TableColumn[];

@@ -181,6 +181,12 @@ export function countPages(sequence: string, fileType: string): number {
 export const fileTypeOfContent = ({ docName }: Pick<ContentRecord, 'docName'>): string =>
   docName.includes('.') ? docName.slice(docName.lastIndexOf('.') + 1).toLowerCase() : '';
 
+/** Whether pages of a document can be chosen. A PDF tells its pages itself, an archive does not. */
+export const hasPages = (content: Pick<ContentRecord, 'docName' | 'docPages'>): boolean => {
+  const fileType = fileTypeOfContent(content);
+  return fileType === 'pdf' || (fileType === 'zip' && content.docPages > 0);
+};
+
 /** A document that the user may add to a record; see `LIBRARY_DOCUMENTS` in `documents.ts`. */
 export interface LibraryEntry {
   /** File name. */

@@ -20,8 +20,9 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
  * | `REMOVE_ATTACHMENT` | `DOC_ID` | `deletedAnswer` |
  * | `UPDATE_DOC_METADATA` | `DOC_ID`, `DOC_METADATA`, `REF_DESCR` | "Success" |
  * | `SAVE_USER_DOC` | `DATA`: the document's id, name and type | "Success" |
- * | `SAVE_DOC_USAGE_DATA` | `DATA`: `UsageRecord` | "Success" |
- * | `GET_DOC_USAGE_DATA` | `DOC_IDS` | `DocumentUsage` |
+ * | `SAVE_DOC_USAGE_DATA` | `data`: `UsageRecord` | "Success" |
+ * | `GET_DOC_USAGE_DATA` | `DOC_IDS` | `DocumentUsage`, or a `ViewingList` |
+ * | `GET_DOC_USAGE` | `DOC_ID` | `DocumentUsage` |
  * | `GET_REGISTERED_DEVICE` | | names of the user's devices; empty without one |
  * | `SEND_PUSH_NOTIFICATION` | `DOC_TYPE_ATTACH` | what was sent to the device that is to take a picture; empty if nothing |
  *
@@ -178,6 +179,43 @@ export interface UsageVisit {
   ACTIVITIES?: string[];
 }
 export interface DocumentUsage {
+  DOC_ID?: string;
   DOC_NAME: string;
   DATA: Record<string, { NAME: string; USAGE_DATA: UsageVisit[] }>;
+}
+
+/** One viewing of a document. */
+export interface Viewing {
+  USER_ID: string;
+  USER_NAME: string;
+  DOC_NAME: string;
+  /** Milliseconds since 1970. */
+  START_TIME: number;
+  END_TIME: number;
+  /** Milliseconds. */
+  TOTAL_TIME: number;
+  FILE_TYPE: string;
+  /** What the user did in a film or an archive, numbered from "1": the name of an event with its time. */
+  DETAIL_USAGE_DATA?: Record<string, Record<string, number | string>>;
+}
+export interface ViewingList {
+  DATA: Viewing[];
+}
+
+/** The viewings of documents, in whichever of the two forms they come. */
+export function readViewings(text: string): Viewing[] {
+  const { DOC_NAME, DATA } = JSON.parse(text) as DocumentUsage | (ViewingList & { DOC_NAME: string });
+  if (Array.isArray(DATA)) return DATA;
+  const FILE_TYPE = DOC_NAME.slice(DOC_NAME.lastIndexOf('.') + 1);
+  return Object.entries(DATA).flatMap(([USER_ID, { NAME: USER_NAME, USAGE_DATA }]) =>
+    USAGE_DATA.map(({ START_TIME, END_TIME, ACTIVITIES = [] }) => {
+      const events = ACTIVITIES.map((activity, index) => {
+        const [name = '', at = ''] = activity.split(':');
+        return [String(index + 1), { [name]: at }] as const;
+      });
+      const TOTAL_TIME = END_TIME - START_TIME;
+      const viewing = { USER_ID, USER_NAME, DOC_NAME, START_TIME, END_TIME, TOTAL_TIME, FILE_TYPE };
+      return { ...viewing, DETAIL_USAGE_DATA: Object.fromEntries(events) };
+    }),
+  );
 }

@@ -180,6 +180,34 @@ test('without a network, what was seen is there, and a record never seen takes n
   await expect.poll(tiles).toEqual(['late.pdf']);
 });
 
+test('office files and archives that wait, or were seen before, open in another app without a network', async () => {
+  const open = (title: string) => document.querySelector<HTMLElement>(`.attachedFile[title="${title}"]`)!.click();
+  const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  await show({ REF_ID: 'SO-1140' });
+  open('presentation.zip');
+  await expect.poll(() => appSurroundings.store.findPath('D4')).toBeTruthy();
+  await button('Back').click();
+  document.body.replaceChildren();
+  suite.network = false;
+  for (const name of ['presentation.zip', 'new.odt']) {
+    const isNew = name === 'new.odt';
+    const { plugin } = await show({ REF_ID: isNew ? 'SO-1004' : 'SO-1140' });
+    if (isNew) {
+      plugin.setOffline(true, 'A1');
+      await choose('Other documents', name);
+      await button('Done').click();
+      await expect.poll(tiles).toContain(name);
+    }
+    open(name);
+    const find = () => document.querySelector<HTMLElement>('.documentPage:not([inert]) .htmlFileName button');
+    await expect.poll(find).toBeTruthy();
+    find()!.click();
+    await expect.poll(() => saved.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toContain(name);
+    await button('Back').click();
+    document.body.replaceChildren();
+  }
+});
+
 test('keys lead from one document to the next; what an archive brings along cannot reach the app', async () => {
   await show({ REF_ID: 'SO-1140' });
   document.querySelector<HTMLElement>('.attachedFile[title="gate.txt"]')!.click();

@@ -235,8 +235,8 @@ test('without a network the rows at hand are filtered, by what the server would 
   await press('Scope');
   await tick('Large ones');
   await press('Search');
-  await vi.waitFor(() => expect(texts().length).toBeLessThan(10));
-  expect(texts().every((text) => /\d{4}\.\d\d \w+$/.test(text))).toBe(true);
+  await vi.waitFor(() => expect(texts().every((text) => /\d{4}\.\d\d \w+$/.test(text))).toBe(true));
+  expect(texts()).not.toHaveLength(0);
   await press(/^Scope/);
   await press('Add');
   await userEvent.fill(page.getByLabelText('Filter Name'), 'New');

@@ -196,3 +196,65 @@ test('a file of the device is found by its folder and name', async () => {
   expect(await call('downloadFile', 'D7', '', 'page.png')).toEqual([null, 'base/downloads/page.png']);
   expect(await call('fileExists', null, 'page.png')).toEqual([null, 'base/downloads/page.png']);
 });
+
+const entries = () => [...document.querySelectorAll('.comment-content-body')].map(({ textContent }) => textContent);
+
+test('a refused reply keeps its text; all comments come, though one of them is damaged', async () => {
+  const { plugin } = create('CommentsPlugin');
+  show(plugin.getAddUI());
+  await expect.poll(entries).toEqual(['The invoice is on its way.', 'Two boxes came late.']);
+  await button('Reply').first().click();
+  const box = page.getByRole('textbox', { name: 'Write a reply' });
+  await box.fill('By mail & <post>?');
+  suite.try('errors', { match: 'MAKE_COMMENT' });
+  const post = document.querySelector<HTMLElement>('.comment-button')!;
+  post.click();
+  await button('OK').click();
+  await expect.element(box).toHaveValue('By mail & <post>?');
+  post.click();
+  await expect.poll(entries).toEqual(['The invoice is on its way.', 'By mail & <post>?', 'Two boxes came late.']);
+  const real = globalThis.fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...asked) => {
+    const list = (await (await real(...asked)).json()) as { CMTS: object[] };
+    return Response.json({ CMTS: [{ CI: 'K0' }, ...list.CMTS] });
+  });
+  await button('Show all').click();
+  await expect.poll(() => entries().at(-1)).toBe('Is the gate at the back open?');
+  await button('1 Reply').last().click();
+  await expect.poll(() => entries().at(-1)).toBe('From seven on.');
+});
+
+test('a share that the server refuses stays as it is; then it arrives once', async () => {
+  const { plugin } = create('SharePlugin', { MY_SPACE: 'MySpace', CONTENTS: [{ ID: 'D2', NAME: 'price-list.pdf' }] });
+  plugin.getAddUI();
+  await page.getByRole('textbox', { name: 'Write a post' }).fill('New prices');
+  await page.getByRole('searchbox').fill('oma');
+  await page.getByRole('button', { name: /Omar/ }).click();
+  suite.try('errors', { match: 'action=Share' });
+  await button('Share').click();
+  await button('OK').click();
+  await button('Share').click();
+  await expect.poll(() => document.querySelector('.sharePopupPnl')).toBeNull();
+  const shares = suite.requests.filter(({ url }) => url.includes('action=Share'));
+  expect(shares.map(({ url }) => new URLSearchParams(url.split('?')[1]).get('DocIds'))).toEqual(['D2', 'D2']);
+});
+
+test('who has read a document is told by user, and by viewing in either form of the answer', async () => {
+  create('UsagePlugin', { DOC_IDS: 'D2' }).plugin.getAddUI();
+  await page.getByRole('searchbox', { name: 'Search users' }).fill('om');
+  await expect.element(page.getByText('Run Time : 2 mins 35 secs')).toBeVisible();
+  expect(page.getByText('Asha Nair').query()).not.toBeVisible();
+  const load = () =>
+    new Promise<HTMLElement>((resolve) =>
+      ext().misc.getDocUsageLogDetailsWidget!(['D5'], '', (_: null, element: HTMLElement) => resolve(element)),
+    );
+  const byUser = (await load()).textContent;
+  const viewing = { USER_ID: 'ASHA', USER_NAME: 'Asha Nair', DOC_NAME: 'unloading-bay.mp4', FILE_TYPE: 'MP4' };
+  const times = { START_TIME: 1e12, END_TIME: 1e12 + 125_000, TOTAL_TIME: 125_000 };
+  const list = { DATA: [{ ...viewing, ...times, DETAIL_USAGE_DATA: { 1: { end: '1000000125000' } } }] };
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(list));
+  expect([byUser, (await load()).textContent]).toEqual([
+    expect.stringMatching(/45 sec.*Start.*Pause.*Stop/),
+    expect.stringMatching(/2\.5 min.*Stop/),
+  ]);
+});

@@ -1,5 +1,6 @@
 import type { RowValues } from '../../../src/contract/index.ts';
 import { list, money, number, rowsOf, text, type Area, type SuiteObject } from '../definitions.ts';
+import { fieldTeam } from '../field-team.ts';
 import { findMaster } from '../records.ts';
 
 const employee: SuiteObject = {
@@ -96,6 +97,9 @@ export const createArea = (): Area => ({
         ['E00101', 'Maya Lindqvist', 'Field Sales Executive'],
         ['E00102', 'Omar Haddad', 'Regional Sales Manager'],
         ['E00103', 'Tess Okafor', 'Service Technician'],
+        ...fieldTeam
+          .filter(([user]) => user !== 'MAYA' && user !== 'OMAR')
+          .map(([, code, name]) => [code, name, 'Field Sales Executive']),
       ].map(([employee_code = '', employee_name = '', position = '']) => [
         [{ employee_code, employee_name, position }],
       ]),

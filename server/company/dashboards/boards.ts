@@ -7,24 +7,10 @@ import type {
   TileDefinition,
 } from '../../../src/contract/index.ts';
 import { choice, number, regions, text, type DashboardArea } from '../dashboard-parts.ts';
+import { fieldTeam } from '../field-team.ts';
+import { findMaster } from '../records.ts';
 import { dayFromToday, pick } from '../samples.ts';
 import { tasksOf } from '../user-tasks.ts';
-
-/** Code, name, region and headquarters. */
-const team = [
-  ['MAYA', 'Maya Lindqvist', 'North', 'Harbour'],
-  ['ANIL', 'Anil Verma', 'North', 'Old Town'],
-  ['BEA', 'Bea Sommer', 'North', 'Hill Side'],
-  ['CARL', 'Carl Nyberg', 'East', 'River Bank'],
-  ['DORA', 'Dora Petrova', 'East', 'Market Hall'],
-  ['OMAR', 'Omar Haddad', 'East', 'Station Road'],
-  ['ELIF', 'Elif Aksoy', 'South', 'Orchard'],
-  ['FINN', 'Finn Walsh', 'South', 'Lake View'],
-  ['GITA', 'Gita Rao', 'South', 'Mill Lane'],
-  ['HUGO', 'Hugo Mendes', 'West', 'Light House'],
-  ['INES', 'Ines Garcia', 'West', 'Castle Hill'],
-  ['JIRO', 'Jiro Tanaka', 'West', 'Garden City'],
-] as const;
 
 const monthAt = (monthsAgo: number): string => {
   const today = new Date();
@@ -33,10 +19,10 @@ const monthAt = (monthsAgo: number): string => {
 
 /** Sales and work of each of the team in each of the last six months. */
 const teamRows = (): DashboardRow[] =>
-  team.flatMap(([USER_ID, EMP_NAME, REGION, HEADQUARTERS], person) =>
+  fieldTeam.flatMap(([USER_ID, EMP_CODE, EMP_NAME, REGION, HEADQUARTERS], person) =>
     [5, 4, 3, 2, 1, 0].map((monthsAgo) => ({
       USER_ID,
-      EMP_CODE: `E00${101 + person}`,
+      EMP_CODE,
       EMP_NAME,
       DESIGNATION: USER_ID === 'OMAR' ? 'Regional Sales Manager' : 'Field Sales Executive',
       REPORT_TO: 'E00102',
@@ -297,7 +283,7 @@ export const area: DashboardArea = {
     UserTasksServlet: (company) =>
       tasksOf(company).map((task) => ({
         ...task,
-        EMP_NAME: team[Number(task.USER_ID__ASSIGNED.slice(1)) - 101]?.[1] ?? task.USER_ID__ASSIGNED,
+        EMP_NAME: findMaster(company, 'employee', task.USER_ID__ASSIGNED)?.employee_name ?? task.USER_ID__ASSIGNED,
       })),
   },
   dashboards: [

@@ -1,3 +1,4 @@
+import { busyStack, whileBusy } from '../../base/index.ts';
 import { componentCopies, type PageQuestion } from '../../contract/index.ts';
 import { page } from './page.ts';
 
@@ -15,6 +16,26 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
   }
   if (copyKey) componentCopies.put(copyKey, text);
   return answer;
+}
+
+/**
+ * Runs a save while the page waits: its form can neither be left nor changed under it. When it takes long, the user may
+ * stop waiting. `send` hands the signal to its request.
+ */
+export async function whileSaving<Answer>(
+  send: (signal: AbortSignal) => Promise<Answer>,
+  info = 'Saving',
+): Promise<Answer> {
+  const leaving = new AbortController();
+  const withdraw = busyStack.offerWayOut(() => leaving.abort());
+  try {
+    return await whileBusy(() => send(leaving.signal), info);
+  } catch (error) {
+    if (!leaving.signal.aborted) throw error;
+    throw new Error('The server has not answered yet. Please try again: what has arrived counts once.');
+  } finally {
+    withdraw();
+  }
 }
 
 /** Whether the server was out of reach, and not unwilling: what was seen before may stand in. */

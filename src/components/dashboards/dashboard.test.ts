@@ -246,6 +246,21 @@ test('a tile that was opened from a row follows the filters, until they exclude 
   await expect.poll(shown).toContain('Top');
 });
 
+test('two quick taps open one tile, and Back leads to where the page was', async () => {
+  const dashboard = await openWithDrillDowns();
+  const page = document.querySelector<HTMLElement>('.viewContainer-panel')!;
+  page.style.cssText = 'height: 300px; overflow: auto';
+  document.querySelector<HTMLElement>('qv-tile-body')!.style.paddingTop = '2000px';
+  page.scrollTop = 1500;
+  for (const REGION of ['East', 'East'])
+    lastHost().openDrillDown({ column: 'REGION', value: REGION, linkMetadata: 'orders', rowData: { REGION } });
+  await expect.poll(() => document.querySelectorAll('.qv-tile-opened').length).toBe(1);
+  expect(page.scrollTop).toBeLessThan(1000);
+  dashboard.goBack();
+  await expect.poll(() => page.scrollTop).toBe(1500);
+  expect(document.querySelector('.qv-tile-opened')).toBeNull();
+});
+
 test('a reload that fails leaves the tile as it was, and inputs are computed once for each change', async () => {
   await openWithDrillDowns();
   const count = seen.length;

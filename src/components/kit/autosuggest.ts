@@ -3,6 +3,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
   effect,
   ElementRef,
   inject,
@@ -74,6 +75,7 @@ export class QVAutosuggestComponent {
   readonly onLoadData = output<SuggestItem[]>();
 
   private readonly autoSuggestService = inject(AutoSuggestService);
+  private readonly destroyed = inject(DestroyRef);
   private readonly box = viewChild<ElementRef<HTMLInputElement>>('box');
   protected readonly chipValue = linkedSignal(() => this.qvValue());
   /** Value of the chip that the next press of Backspace removes. */
@@ -138,6 +140,11 @@ export class QVAutosuggestComponent {
     if (!isCurrent()) return;
     this.isSearching.set(false);
     if (document.activeElement !== this.box()?.nativeElement) this.confirm();
+  }
+
+  /** Resolves when the server has told what a typed text may stand for. */
+  async whenSearched(): Promise<void> {
+    while (this.isSearching() && !this.destroyed.destroyed) await new Promise((resolve) => setTimeout(resolve, 50));
   }
 
   private ask(address: string): Promise<SuggestItem[]> {

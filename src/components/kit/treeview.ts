@@ -101,6 +101,10 @@ const leavesOf = (item: TreeItem): TreeItem[] =>
     .qv-tree-left {
       order: -1;
     }
+    /* As wide as the arrow of an item that opens */
+    .qv-tree-gap {
+      flex: 0 0 44px;
+    }
   `,
   template: `
     <div [class]="containerClass()">
@@ -112,11 +116,13 @@ const leavesOf = (item: TreeItem): TreeItem[] =>
           [isExpandable]="childrenOf(item).length > 0"
           [isDisabled]="item.disabled"
           [cdkTreeNodeTypeaheadLabel]="item.text"
-          [attr.aria-checked]="ariaOf(item)"
+          [attr.aria-checked]="hasBoxes() ? ariaOf(item) : null"
           (activation)="toggle(item)"
           (click)="toggle(item)"
         >
-          <mat-pseudo-checkbox [state]="placeOf(item).state" />
+          @if (hasBoxes()) {
+            <mat-pseudo-checkbox [state]="placeOf(item).state" />
+          }
           <span class="qv-tree-content">
             @if (templateOf(item); as template) {
               <dynamic-template [template]="template" [context]="item.itemData" />
@@ -135,6 +141,8 @@ const leavesOf = (item: TreeItem): TreeItem[] =>
             >
               <qv-icon [path]="tree.isExpanded(item) ? icons.open : icons.closed" />
             </button>
+          } @else if (isLeft() && isDeep()) {
+            <span class="qv-tree-left qv-tree-gap"></span>
           }
         </mat-tree-node>
       </mat-tree>
@@ -150,6 +158,8 @@ export class QVTreeviewComponent {
   readonly itemTemplates = input<string[]>([]);
   readonly selectedValues = input<readonly string[] | null>([]);
   readonly expansioIconPos = input('right');
+  /** Without boxes, a press on an item opens and closes it. */
+  readonly hasBoxes = input(true);
   readonly onSelect = output<string[]>();
 
   protected readonly icons = { open: mdiChevronDown, closed: mdiChevronRight };
@@ -159,6 +169,7 @@ export class QVTreeviewComponent {
   protected readonly isLeft = computed(
     () => this.itemTemplate() === 'left-expand' || this.expansioIconPos() === 'left',
   );
+  protected readonly isDeep = computed(() => this.items().some((item) => childrenOf(item).length > 0));
   protected readonly containerClass = computed(() => {
     if (!this.itemTemplate().endsWith('-expand')) return 'treeview';
     return this.itemTemplate() === 'left-expand' ? 'treeview-LExpand' : 'treeview-RExpand';
@@ -215,6 +226,7 @@ export class QVTreeviewComponent {
 
   protected toggle(item: TreeItem): void {
     if (item.disabled) return;
+    if (!this.hasBoxes()) return this.tree().toggle(item);
     const isChecked = this.placeOf(item).state === 'checked';
     const checked = new Set(this.checkedLeaves());
     for (const leaf of leavesOf(item)) {

@@ -20,7 +20,7 @@ import { IconComponent } from '../core/icon.ts';
     <button
       type="button"
       class="qv-field"
-      [attr.aria-label]="label() + ': ' + (value() || 'none')"
+      [attr.aria-label]="label() + ': ' + (value() || 'Choose')"
       [attr.aria-invalid]="fault() ? true : null"
       (click)="choose.emit()"
     >

@@ -46,6 +46,17 @@ test.each([
   expect(chosen()).toEqual(['Albion Stores (C1001)']);
 });
 
+test('rows stay chosen when another search brings the others', async () => {
+  const { chosen } = await open({ multi_opt: '1', showSearch: true, typed: 'albion', filterValue: ['C1003'] });
+  await page.getByText('Albion Stores').click();
+  await page.getByRole('searchbox').fill('blue');
+  await page.getByText('Blue Anchor Deli').click();
+  await page.getByRole('searchbox').fill('zzz');
+  await expect.element(page.getByText('Nothing found')).toBeVisible();
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect(chosen()?.toSorted()).toEqual(['Albion Stores (C1001)', 'Blue Anchor Deli (C1002)', 'Cedar & Sons (C1003)']);
+});
+
 test.each([
   ['-1', 'cust_code', 0],
   ['', 'cust_code', 1],

@@ -105,7 +105,10 @@ export class PophelpPickerComponent {
   protected readonly searchValue = linkedSignal(() => this.typed());
   /** The server lists what suits the typed text. Another search needs the rest of the rows, too. */
   private readonly asked = computed(() => (this.searchValue().startsWith(this.typed()) ? this.typed() : ''));
-  protected readonly selPophelpDetails = signal<readonly LookupRow[]>([]);
+  protected readonly selPophelpDetails = linkedSignal<LookupRequest, readonly LookupRow[]>({
+    source: this.request,
+    computation: () => [],
+  });
   protected readonly listed = computed(() => {
     const wanted = this.searchValue().trim().toLowerCase();
     const holds = (row: LookupRow) => Object.values(row).some((text) => text.toLowerCase().includes(wanted));
@@ -132,6 +135,8 @@ export class PophelpPickerComponent {
   private selectedVal = '';
   private count = 0;
   private questions = 0;
+  /** Keys that are chosen already, but whose rows have not come yet. */
+  private readonly expected = linkedSignal(() => new Set(this.filterValue()));
 
   constructor() {
     effect(() => {
@@ -148,14 +153,22 @@ export class PophelpPickerComponent {
       const rows = await this.pophelpService.load(request, typed, refresh);
       if (question !== this.questions) return;
       this.pophelpData.set(rows);
-      const chosen = new Set(this.filterValue());
-      this.selPophelpDetails.set(rows.filter(({ id }) => chosen.has(keyOf(id))));
+      this.keepChosen(rows);
       if (!rows.length) this.onResultEmpty.emit();
     } catch (error) {
       if (question !== this.questions) return;
       this.failure.set(messageOf(error));
     }
     this.loading.set(false);
+  }
+
+  /** Another search brings other rows: those that the user has chosen meanwhile stay chosen. */
+  private keepChosen(rows: LookupRow[]): void {
+    const before = new Set(this.selPophelpDetails().map(({ id }) => id));
+    const listed = new Set(rows.map(({ id }) => id));
+    const others = this.selPophelpDetails().filter(({ id }) => !listed.has(id));
+    const isChosen = ({ id }: LookupRow) => this.expected().delete(keyOf(id)) || before.has(id);
+    this.selPophelpDetails.set([...others, ...rows.filter(isChosen)]);
   }
 
   protected isChosen = (row: LookupRow): boolean => this.selPophelpDetails().includes(row);

@@ -1,11 +1,14 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { findObject } from '../../../server/company/index.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { contribute as offerPlugins } from '../../plugins/contribution.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
+import { findLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
 
 contribute();
 offerPlugins();
@@ -41,4 +44,44 @@ test('a line of a saved record has documents of its own', async () => {
   const asked = suite.requests.filter(({ url, body }) => /REF_ID=RT-1001/.test(url + String(body)));
   // Only those of the record itself, on its first page.
   expect(asked.every(({ url, body }) => !/pictures/.test(url + String(body)))).toBe(true);
+});
+
+test("the object's script hears what the assistant's camera has seen", async () => {
+  const suite = startSession();
+  const { types } = findObject(suite.company, 'sales_order')!.documents!;
+  const shelf = { docType: 'Shelf', minAttachmentRequired: 0, maxAttachmentAllowed: 0 };
+  types.push({ ...shelf, contentType: ['AI_OBJECT', 'IMAGE'] });
+  onTestFinished(() => void types.pop());
+  await nativeShell.files.write('base/seen.png', new Blob(['picture']));
+  const { exec } = nativeShell;
+  vi.spyOn(nativeShell, 'exec').mockImplementation((service, ...call) =>
+    service === 'TesselSenseCamera'
+      ? (Promise.resolve(JSON.stringify([{ PHOTO_URL: 'base/seen.png', PHOTO_DESCR: '12 boxes' }])) as never)
+      : exec(service, ...call),
+  );
+  new WallToWallPanel('Home').enter();
+  const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', isOfflineEnabled: 'false' });
+  await openScreen('editor', entry, { mode: 'E', keyValues: 'SO-1140:' });
+  const fill = (
+    _form: string,
+    action: string,
+    _name: string,
+    _xml: string,
+    field: string,
+    id: number,
+    ...told: string[]
+  ) =>
+    action === 'tesselSenseCamera' && !field
+      ? `<Root><Detail1 domID="${id}"><reference>${told[1]}</reference></Detail1></Root>`
+      : '';
+  Object.assign(window, { localItemChange: fill });
+  findLocalItemChange('sales_order');
+  onTestFinished(() => forgetLocalItemChange('sales_order'));
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+  await press('Add new attachment.');
+  await press(/Shelf/);
+  await press('AI Object');
+  await press('Sense camera');
+  await press('Done');
+  await expect.poll(() => document.querySelector<HTMLInputElement>('[id$=reference]')?.value).toBe('12 boxes');
 });

@@ -9,6 +9,8 @@ import type { OpenTransaction } from '../transaction/index.ts';
 
 interface AttachmentSettings extends FieldSettings {
   transaction: OpenTransaction;
+  /** Stands in a cell of a table, where everything is smaller. */
+  isCell?: boolean;
 }
 
 /**
@@ -43,6 +45,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       const { transaction, readOnly } = this.settings;
       const plugin = new AttachmentsPlugin();
       plugin.init(this.getOptions());
+      plugin.setEditTableMode(this.settings.isCell === true);
       if (transaction.offline) plugin.setOffline(true, this.noteCachingId());
       plugin.addHandler({ onDone: (event) => this.onDone(event) });
       this.onDispose(() => plugin.dispose());
@@ -78,11 +81,15 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     return cachingId;
   }
 
-  private onDone({ action }: DoneEvent): void {
+  private onDone({ action, seen }: DoneEvent): void {
     const { host, transaction } = this.settings;
     // A file that waits with the transaction is given up with it: whoever aborts is asked first.
     if (transaction.offline && (action === 'ADD' || action === 'REPLACE')) transaction.isChanged = true;
     // A saved record is found by its key.
     if (action !== 'DELETE' && !this.value && this.refId !== this.recordKey) host.setValue(this.fieldId, this.refId);
+    // The object's script may fill fields with what the assistant's camera has seen.
+    const field = seen && readFieldId(this.fieldId);
+    if (field)
+      transaction.fields.workOutHere({ field: { ...field, name: '' }, action: 'tesselSenseCamera', value: seen });
   }
 }

@@ -87,7 +87,8 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
   multi: (settings, field, owner) => text({ ...settings, separator: ',' }, field, owner),
   rating: (settings) => new RatingField(settings),
   scan: (settings) => new ScanTextBox(settings),
-  attach: (settings, _, { transaction }) => new AttachmentField({ ...settings, transaction }),
+  attach: (settings, _, { transaction, hasTitles }) =>
+    new AttachmentField({ ...settings, transaction, isCell: hasTitles }),
   time: (settings) => new VeltoTimeBox(settings),
   steps: (settings, { format, name }, { host }) => {
     // The row may tell in which packs its goods are sold.

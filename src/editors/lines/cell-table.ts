@@ -18,9 +18,11 @@ interface Cell {
 /** The rows of a form as a table, which is typed into. A row's button opens its page. */
 export class CellTable extends Panel {
   private readonly fields: readonly FormField[];
+  /** Columns behind the others: their documents are added and opened in place. */
+  private readonly documents: readonly FormField[];
   private readonly body = h('tbody');
   private readonly cells = new Map<Element, Cell>();
-  private readonly lines = new Map<number, { element: HTMLTableRowElement; cells: Cell[] }>();
+  private readonly lines = new Map<number, { element: HTMLTableRowElement; cells: Cell[]; documents: InputField[] }>();
   private readonly editor: VeltoCustomCell;
   /** Stands over the table, where cells have no room for it. */
   private readonly fault = h('p', { class: 'gridFault', role: 'alert' });
@@ -34,13 +36,14 @@ export class CellTable extends Panel {
     super(h('div', { class: 'cell-table' }));
     const { details, objName, way } = transaction;
     const formNo = (this.formNo = way.place.formNo);
-    // The value of documents is an id. They show on the row's page.
-    const isShown = ({ editStyle, visible }: FormField) => visible && editStyle !== 'attach';
-    this.fields = (details.getLayout(formNo)?.fields ?? []).filter(isShown);
-    const titles = this.fields.map((field) => h('th', { scope: 'col' }, labelOf(field)));
+    const shown = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
+    this.fields = shown.filter(({ editStyle }) => editStyle !== 'attach');
+    this.documents = shown.filter(({ editStyle }) => editStyle === 'attach');
+    const titles = [...this.fields, ...this.documents].map((field) => h('th', { scope: 'col' }, labelOf(field)));
     const table = h('table', {}, h('thead', {}, h('tr', {}, ...titles, h('td'))), this.body);
     this.fault.id = `veltoDataTable-errorMsg-${objName}-${formNo}`;
     this.element.append(this.fault, table);
+    this.onDispose(() => this.lines.forEach(({ documents }) => documents.forEach((field) => field.dispose())));
     this.editor = new VeltoCustomCell(table, {
       objName,
       formNo,
@@ -79,8 +82,9 @@ export class CellTable extends Panel {
   /** Rows that are there already keep their cells, and the one that is typed into its input. */
   setItems(rows: readonly TransactionRow[]): void {
     const numbers = new Set(rows.map(({ domId }) => domId));
-    for (const [domId, { cells, element }] of this.lines)
+    for (const [domId, { cells, documents, element }] of this.lines)
       if (!numbers.has(domId)) {
+        for (const field of documents) field.dispose();
         for (const cell of cells) this.cells.delete(cell.element);
         element.remove();
         this.lines.delete(domId);
@@ -95,7 +99,11 @@ export class CellTable extends Panel {
     }
   }
 
-  private createLine(row: TransactionRow): { element: HTMLTableRowElement; cells: Cell[] } {
+  private createLine(row: TransactionRow): {
+    element: HTMLTableRowElement;
+    cells: Cell[];
+    documents: InputField[];
+  } {
     const cells = this.fields.map((field): Cell => {
       const { dataType, editStyle, limit, precision, readOnly, required } = field;
       const isNumber = dataType === 'number' || dataType === 'decimal';
@@ -117,6 +125,11 @@ export class CellTable extends Panel {
       return { field, element, model };
     });
     const { domId } = row;
+    const { formNo, transaction } = this;
+    const owner = { transaction, formNo, domId, hasTitles: true, reveal: () => {} };
+    const documents = this.documents.map((field) =>
+      createInput({ ...owner, host: transaction.fields.hostOf(formNo) }, field),
+    );
     const name = `line ${domId}`;
     const openPage = { type: 'button', class: 'chip', 'aria-label': `Open ${name}`, onclick: () => this.open(domId) };
     const buttons = [h('button', openPage, 'Open'), this.cards.createDeleteButton(row, name)];
@@ -124,10 +137,11 @@ export class CellTable extends Panel {
       'tr',
       { 'data-row': domId },
       ...cells.map((cell) => cell.element),
+      ...documents.map((field) => h('td', {}, field.element)),
       h('td', {}, h('div', {}, ...buttons)),
     );
     for (const cell of cells) this.cells.set(cell.element, cell);
-    const line = { element, cells };
+    const line = { element, cells, documents };
     this.lines.set(domId, line);
     return line;
   }

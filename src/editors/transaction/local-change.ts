@@ -23,6 +23,8 @@ export interface LocalEvent {
   field: FieldId;
   before?: string;
   action?: string;
+  /** Takes the place of the field's value, for an event that belongs to no field. */
+  value?: string;
 }
 
 /**
@@ -36,6 +38,7 @@ export function runLocalItemChange(state: TransactionState, event: LocalEvent): 
   const script = scripts.get(objName);
   const row = data.getRow(formNo, domId);
   if (!script || !row) return [];
+  const { value = row.values[name] ?? '' } = event;
   const above = way.place.above?.row;
   try {
     const answer = script(
@@ -46,7 +49,7 @@ export function runLocalItemChange(state: TransactionState, event: LocalEvent): 
       name,
       domId,
       details.getForm(formNo)?.formName ?? '',
-      row.values[name] ?? '',
+      value,
       String(above?.formNo ?? formNo),
       String(above?.domId ?? ''),
       '',

@@ -32,7 +32,8 @@ test('scans that come faster than the server answers join the list in order, and
 
 test('a refused one is told, stays out, and holds up none of the others', async () => {
   for (const text of ['B1', 'B2', 'B222222', 'B3']) scan(text);
-  await transaction.scans.settle();
+  // Finish was pressed before the refusal came, so it does not send the list without the box.
+  expect(await transaction.finish()).toBeFalsy();
   expect(refused).toEqual([expect.stringMatching(/^B222222 .*takes at most 6 characters/)]);
   scan('B4');
   await transaction.scans.settle();

@@ -35,6 +35,7 @@ export class ScannedRows {
   private obstacle = '';
   /** Rows that the server may have, though they were refused or their answer is lost. */
   private unwanted: TransactionRow[] = [];
+  private refusedCount = 0;
 
   constructor(
     private readonly state: TransactionState,
@@ -60,15 +61,20 @@ export class ScannedRows {
     if (this.count) this.entering ??= this.enterAll().finally(() => (this.entering = null));
   }
 
-  /** Resolves when nothing waits any more. Rejects when the server does not take the rows now. */
+  /**
+   * Resolves when nothing waits any more. Rejects when the server does not take the rows now, and when one is refused
+   * meanwhile: the user has not seen that yet, and would send the list without it.
+   */
   async settle(): Promise<void> {
     if (!this.count) return;
+    const { refusedCount } = this;
     const { events } = this.state;
     this.goOn();
     events.emit('pending', 'scan');
     await this.entering;
     events.emit('pending', null);
     if (this.count) throw new Error(`${this.count} scans are not entered yet. ${this.obstacle}`.trim());
+    if (this.refusedCount > refusedCount) throw new Error('The last scans were not all taken. Please check them.');
   }
 
   private tell(refused?: { text: string; reason: string }): void {
@@ -86,7 +92,10 @@ export class ScannedRows {
       for (const row of batch) {
         const read = await row.values;
         if (read) rows.push({ ...row, read });
-        else this.leaveOut(row);
+        else {
+          this.refusedCount++;
+          this.leaveOut(row);
+        }
       }
       // Failures are told beside the scans: the user goes on.
       let failure = noAnswer;
@@ -148,6 +157,7 @@ export class ScannedRows {
 
   private end(row: ReadRow, reason: string): void {
     this.leaveOut(row);
+    if (reason) this.refusedCount++;
     this.tell(reason ? { text: row.read.map(([, value]) => value).join(', '), reason } : undefined);
   }
 

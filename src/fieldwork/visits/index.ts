@@ -11,9 +11,8 @@ import {
 } from '../../contract/index.ts';
 import { h, showMarkup, Widget } from '../../kit/index.ts';
 import { mapService, MapView, type Pin } from '../../media/index.ts';
-import { askSuite } from '../../net/index.ts';
-import { failureNote } from '../../widgets/index.ts';
-import { transformXml } from '../../objects/index.ts';
+import { askNewest, cachedSource, SuiteAnswer, transformXml, type CachedQuestion } from '../../objects/index.ts';
+import { failureNote, whyUnreached } from '../../widgets/index.ts';
 import './visits.css';
 
 interface VisitMapSettings {
@@ -23,6 +22,14 @@ interface VisitMapSettings {
   /** His name. */
   calendarFor: string;
   date: Date;
+}
+
+function isVisitMap(text: string): boolean {
+  try {
+    return Boolean(readVisitMap(text));
+  } catch {
+    return false;
+  }
 }
 
 /** The visits of a day on a map, and beside it in their order, each with its details. */
@@ -59,10 +66,11 @@ export class VisitMapView extends Widget {
     void this.findHere();
   }
 
-  private ask(action: string, parameters: Record<string, string> = {}): Promise<string> {
+  private question(action: string, parameters: Record<string, string> = {}): CachedQuestion {
     const { calObjName: obj_name, userArg: USER_ARG } = this.settings;
     const all = { action, obj_name, provider_type: 'MAP', USER_ARG, ...parameters };
-    return askSuite({ servlet: visitMapServlet, parameters: all, quiet: true });
+    const name = ['VISIT_MAP', obj_name, USER_ARG, action, ...Object.values(parameters)].join('_');
+    return { servlet: visitMapServlet, parameters: all, name, quiet: true };
   }
 
   private async open(date: Date): Promise<void> {
@@ -74,10 +82,23 @@ export class VisitMapView extends Widget {
     this.list.setAttribute('aria-busy', 'true');
     this.tell('Loading…');
     try {
-      this.styleSheet ??= this.ask('GET_XSL');
+      this.styleSheet ??= askNewest(this.question('GET_XSL'));
       const day = formatDate(date, VeltoConstants.applDateFormat);
-      const [text, styleSheet] = await Promise.all([this.ask('GET_DATA', { date: day }), this.styleSheet]);
-      if (date === this.date && !this.disposed) this.draw(readVisitMap(text), styleSheet);
+      const question = { ...this.question('GET_DATA', { date: day }), isUsable: isVisitMap };
+      const answer = new SuiteAnswer(cachedSource(question, readVisitMap));
+      const [styleSheet] = await Promise.all([this.styleSheet, answer.reload()]);
+      if (date !== this.date || this.disposed) return;
+      if (!answer.value) throw new Error(answer.failure ?? '');
+      this.draw(answer.value, styleSheet);
+      if (answer.failure === null) return;
+      const words = `${whyUnreached()} The visits are as you last saw them.`;
+      this.list.prepend(
+        h(
+          'li',
+          { class: 'visitNote' },
+          failureNote(words, null, () => this.open(date)),
+        ),
+      );
     } catch (error) {
       this.styleSheet = undefined;
       if (date !== this.date || this.disposed) return;

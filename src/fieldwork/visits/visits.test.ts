@@ -52,6 +52,20 @@ test.each(['status500', 'page', 'half'] as const)('an answer that fails (%s) can
   await expect.element(page.getByRole('button', { name: 'Show visit 1 on the map' })).toBeVisible();
 });
 
+test('without a network a day shows as it was last seen, and others say that they are missing', async () => {
+  const first = open(workingDay());
+  const visit = page.getByRole('button', { name: 'Show visit 2 on the map' });
+  await expect.element(visit).toBeVisible();
+  first.bar.remove();
+  first.dispose();
+  suite.network = false;
+  open(workingDay());
+  await expect.element(visit).toBeVisible();
+  await expect.element(page.getByText('The visits are as you last saw them.')).toBeVisible();
+  await page.getByRole('button', { name: 'Next day' }).click();
+  await expect.element(page.getByText('The visits could not be loaded.')).toBeVisible();
+});
+
 test('a map that begins with a day without visits is a map all the same', async () => {
   suite.company.records.set('planned_visit', []);
   const view = open(workingDay());

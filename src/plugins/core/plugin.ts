@@ -23,6 +23,8 @@ export interface DoneEvent {
   fileUrl: string | null;
   /** What the server tells of the document; null after a delete. */
   document: DocumentEntry | null;
+  /** What the assistant's camera has seen in the picture; missing for other files. */
+  seen?: string;
 }
 
 /** Hears of each file that has been added, replaced or deleted. */

@@ -81,6 +81,8 @@ export interface DocumentStore {
   keepCopy(docId: string, fileName: string, content: Blob): Promise<void>;
   /** Missing where files can only go to the server at once. */
   waiting?: WaitingFiles;
+  /** Whether copies of all kinds stay, so that each document that was opened is there without a network. */
+  readonly keepsAll?: boolean;
 }
 
 export interface DetailSettings {

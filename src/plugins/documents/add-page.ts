@@ -160,8 +160,8 @@ export class AddPage extends Panel implements PopupPage {
 
   private async pick(source: Source): Promise<void> {
     try {
-      const { files, description } = await source.pick();
-      this.take(files, description);
+      const { files, seen } = await source.pick();
+      this.take(files, seen);
     } catch (error) {
       this.surroundings.tell(error);
     }
@@ -183,7 +183,8 @@ export class AddPage extends Panel implements PopupPage {
     return { files: picked ?? [] };
   }
 
-  private take(files: PickedFile[], description = this.task.options.REFERENCE_DESCR?.trim()): void {
+  /** What a camera has seen is the first description of its picture. */
+  private take(files: PickedFile[], seen?: string): void {
     if (!files.length || this.disposed) return;
     const { documents, docType, replaced, options } = this.task;
     // The document that leaves makes room for the one that comes.
@@ -196,7 +197,7 @@ export class AddPage extends Panel implements PopupPage {
       attached,
     };
     const before = new Set(this.selection.files);
-    const message = this.selection.add(files, limits, description);
+    const message = this.selection.add(files, limits, seen ?? options.REFERENCE_DESCR?.trim(), seen);
     if (message) void VeltoAlertBox.getInstance().showAlert(message);
     const hasFields = fieldsOf(documents.findType(docType)).length > 0;
     if (!hasFields || this.surroundings.isOffline()) return;

@@ -172,12 +172,12 @@ export class AddTask {
       file.docId ? this.documents.addressOf(document) : readDataUrl(await file.read()).catch(() => null);
     const fileUrl = file.isImage ? await readPicture() : null;
     selection.remove(chosen);
-    await this.take({ ...document, name: file.name, fileType: file.fileType }, fileUrl);
+    await this.take({ ...document, name: file.name, fileType: file.fileType }, fileUrl, chosen.seen);
     await file.removeFromDevice().catch(() => {});
   }
 
   /** The document belongs to the record now, whatever the one whose place it takes still does. */
-  async take(document: DocumentEntry, fileUrl: string | null): Promise<void> {
+  async take(document: DocumentEntry, fileUrl: string | null, seen = ''): Promise<void> {
     const entry = { ...document, docType: document.docType || this.docType };
     try {
       if (this.replaced) await this.documents.replace(this.replaced.id, entry);
@@ -194,6 +194,7 @@ export class AddTask {
       fileType: entry.fileType,
       fileUrl,
       document: entry,
+      ...(seen && { seen }),
     });
   }
 

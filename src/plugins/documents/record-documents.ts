@@ -324,6 +324,13 @@ export class RecordDocuments {
     return file;
   }
 
+  /** A document that shows without its file comes to the device meanwhile, for a day without a network. */
+  async keepOnDevice(entry: DocumentEntry): Promise<void> {
+    const { store } = this.surroundings;
+    if (!store.keepsAll || this.options.IS_HOSTED_MODE) return;
+    await this.read(entry).catch((error) => writeLog(`No copy of ${entry.name} is kept: ${messageOf(error)}`));
+  }
+
   /** Address of a page of the server's that shows an office file. */
   async findViewer({ id, fileType }: DocumentEntry): Promise<string> {
     const path = await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), ISVIEWER: 'TRUE' });

@@ -9,6 +9,8 @@ export interface Chosen extends Details {
   progress: number;
   /** Why it was not taken; it stays chosen. */
   fault: string;
+  /** What the assistant's camera has seen in the picture; empty for other files. */
+  seen: string;
 }
 
 const megabyte = 1024 * 1024;
@@ -75,7 +77,7 @@ export class Selection {
   /**
    * Takes the files that pass; gives what is to be told about the others. One file that is chosen twice counts once.
    */
-  add(files: PickedFile[], { types, restrictions, room, attached }: Limits, description = ''): string {
+  add(files: PickedFile[], { types, restrictions, room, attached }: Limits, description = '', seen = ''): string {
     const fresh = files.filter(
       (file, index) =>
         !this.chosen.some((known) => isSame(known.file, file)) &&
@@ -87,7 +89,7 @@ export class Selection {
     const count = this.chosen.length + passed.length;
     if (count > room)
       return `Maximum limit exceeded.\nMaximum allowed : ${room + attached}, selected files : ${count}, Attached files : ${attached}`;
-    const blank = { fields: {}, expiresOn: '', mayDownload: false, progress: -1, fault: '' };
+    const blank = { fields: {}, expiresOn: '', mayDownload: false, progress: -1, fault: '', seen };
     this.chosen.push(...passed.map((file) => ({ ...blank, file, description, fields: {} })));
     this.changed();
     const others = fresh.filter((file) => !wanted.includes(file));

@@ -14,7 +14,7 @@ export interface Source {
   name: string;
   caption: string;
   /** Pictures of the sense camera come with words of their own. */
-  pick(): Promise<{ files: PickedFile[]; description?: string }>;
+  pick(): Promise<{ files: PickedFile[]; seen?: string }>;
 }
 
 const longestName = 60;
@@ -66,11 +66,11 @@ const senseCamera: Source = {
     const answer = await nativeShell.exec<string>('TesselSenseCamera', 'openTesselSenseCamera', []);
     const photos = answer ? (JSON.parse(answer) as SensedPhoto[]) : [];
     if (!photos[0]?.PHOTO_URL) return { files: [] };
-    const description = photos
+    const seen = photos
       .map(({ PHOTO_DESCR: words }) => words)
       .filter(Boolean)
       .join(', ');
-    return { files: [await PickedFile.at(photos[0].PHOTO_URL, { isTemporary: true })], description };
+    return { files: [await PickedFile.at(photos[0].PHOTO_URL, { isTemporary: true })], seen };
   },
 };
 

@@ -12,7 +12,7 @@ export const DocUsageLogHelper = {
     const USAGE_DETAIL_DATA = JSON.stringify(JSON.parse(log));
     await surroundings.ask({
       servlet: documentServlet,
-      parameters: { ACTION: 'SAVE_DOC_USAGE_DATA', DATA: JSON.stringify({ ...record, USAGE_DETAIL_DATA }) },
+      parameters: { ACTION: 'SAVE_DOC_USAGE_DATA', data: JSON.stringify({ ...record, USAGE_DETAIL_DATA }) },
       method: 'POST',
       quiet: true,
     });

@@ -1,10 +1,11 @@
-import { Events, formatDate, messageOf, VeltoConstants, writeTraceLog } from '../../base/index.ts';
+import { formatDate, messageOf, VeltoConstants, writeTraceLog } from '../../base/index.ts';
 import { deviceFolders, nativeShell } from '../../bridges/index.ts';
 import { blankDocument, documentDate, type DocumentEntry } from '../../contract/index.ts';
 import { getHostUrl } from '../../net/index.ts';
-import { userCopy, VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
-import type { DocumentStore, FileDetails, PickedFile, RecordPlace, WaitingFiles } from '../core/index.ts';
+import { VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
+import type { FileDetails, PickedFile, RecordPlace, WaitingFiles } from '../core/index.ts';
 import { addedMark, isLocalId, uploadIdOf } from '../core/uploads.ts';
+import { sentFiles } from './sent-files.ts';
 
 /** A document on the device: one that waits for the server, or a copy of one that the user has seen. */
 export interface CachedDocument extends ContentRecord {
@@ -56,18 +57,12 @@ const waitingEntry = (document: CachedDocument): DocumentEntry => ({
 });
 
 /** The app's documents on the device. A file that waits stays until the server has it, however full the device is. */
-export class ContentCache implements DocumentStore, WaitingFiles {
+export class ContentCache implements WaitingFiles {
   private static instance: ContentCache | undefined;
   static getInstance(): ContentCache {
     return (this.instance ??= new ContentCache());
   }
-  readonly events = new Events<{ sent: { localId: string; docId: string } }>();
-  readonly waiting = this;
-  readonly notes = {
-    find: (name: string) => userCopy(name).find(),
-    keep: async (name: string, text: string) => void (await userCopy(name).keep(text)),
-    drop: (name: string) => userCopy(name).remove(),
-  };
+  readonly events = sentFiles;
   private constructor() {}
 
   async add(file: PickedFile, place: RecordPlace, details: FileDetails, transaction: string): Promise<string> {

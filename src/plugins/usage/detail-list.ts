@@ -1,46 +1,66 @@
 import { exportToWindow, formatDate, messageOf, writeLog } from '../../base/index.ts';
+import { readViewings, type Viewing } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { commonIcon } from '../../styles/icons/index.ts';
-import { contentTypeOf } from '../core/index.ts';
-import { durationText } from './index.ts';
+import { contentTypeOf, contentTypeText } from '../core/index.ts';
+import './usage.css';
+import { createPicture } from './usage-plugin.ts';
 
-/** One viewing of a document, with whatever else the suite tells of it. */
-interface UsageRow {
-  USER_ID: string;
-  USER_NAME: string;
-  DOC_NAME: string;
-  START_TIME: number;
-  END_TIME: number;
-  TOTAL_TIME: number;
-  FILE_TYPE: string;
-  [more: string]: unknown;
+/** Gives the address of a user's picture. */
+type PictureAddress = (userId: string) => string;
+
+const eventNames: Record<string, string> = {
+  end: 'Stop', start: 'Start', pause: 'Pause', forward: 'Forward', backward: 'Backward',
+}; // prettier-ignore
+
+const timeOf = (at: number) => formatDate(new Date(at), 'h:mm:ss a');
+
+/** The point parts minutes from seconds: "2.5 min" are 125 seconds. */
+function lengthText(milliseconds: number): string {
+  const seconds = Math.trunc(milliseconds / 1000);
+  return seconds < 60 ? `${seconds} sec` : `${Math.floor(seconds / 60)}.${seconds % 60} min`;
 }
 
-const told = ['USER_ID', 'USER_NAME', 'DOC_NAME', 'START_TIME', 'END_TIME', 'TOTAL_TIME', 'FILE_TYPE'];
-
-function createRow(row: UsageRow): HTMLElement {
-  const type = contentTypeOf(row.FILE_TYPE);
-  const time = (at: number) => formatDate(new Date(at), 'dd-MM-yyyy hh:mm:ss a');
-  // Who has looked at a film or a presentation has done more in it than open it.
-  const more = type === 'ZIP' || type === 'VIDEO' ? Object.entries(row).filter(([name]) => !told.includes(name)) : [];
-  return h(
-    'div',
-    { class: 'docDetailPnl', USER_ID: row.USER_ID },
-    h('img', { src: commonIcon(type).uri, alt: '' }),
-    h('strong', {}, row.DOC_NAME),
-    h('span', {}, row.USER_NAME),
-    h('span', {}, `${time(row.START_TIME)} to ${time(row.END_TIME)}`),
-    h('span', {}, `Run Time : ${durationText(row.TOTAL_TIME)}`),
-    ...more.map(([name, value]) => h('span', {}, `${name} : ${String(value)}`)),
+/** What a user did in a film or an archive, event by event. */
+function createEvents({ DETAIL_USAGE_DATA: events = {} }: Viewing): HTMLElement[] {
+  const lines = Object.values(events).flatMap((event) =>
+    Object.entries(event).map(([name, at]) => {
+      const label = eventNames[name.toLowerCase()] ?? name;
+      return h('li', {}, `${label}: ${timeOf(Number(at) || 0)}`);
+    }),
   );
+  return lines.length ? [h('ul', { class: 'usageEvents' }, ...lines)] : [];
+}
+
+function createRow(viewing: Viewing, pictureOf: PictureAddress): HTMLElement {
+  const { USER_NAME: name, DOC_NAME: title, START_TIME: start, END_TIME: end, TOTAL_TIME: total } = viewing;
+  const type = contentTypeOf(viewing.FILE_TYPE);
+  const events = type === 'ZIP' || type === 'VIDEO' ? createEvents(viewing) : [];
+  const sign = h('img', { src: commonIcon(type).uri, alt: type ? contentTypeText(type) : '' });
+  const lines = [
+    h(
+      'span',
+      { class: 'usageLine' },
+      createPicture(pictureOf(viewing.USER_ID), name),
+      h('strong', {}, name),
+      formatDate(new Date(start), 'dd-MM-yyyy'),
+    ),
+    h('span', { class: 'usageLine' }, h('span', {}, title), sign),
+    h('span', { class: 'usageLine' }, h('span', {}, `${timeOf(start)} to ${timeOf(end)}`), lengthText(total)),
+  ];
+  if (!events.length) return h('div', { class: 'usageViewing' }, ...lines);
+  // The browser closes the one that was open before.
+  const attributes = { class: 'usageViewing', name: 'usageViewing' };
+  return h('details', attributes, h('summary', {}, ...lines), ...events);
 }
 
 /** Viewings of several documents below each other. */
-export function createDetailPanel(answer: string): HTMLElement {
+export function createDetailPanel(answer: string, pictureOf: PictureAddress): HTMLElement {
   const panel = h('div', { class: 'usageList' });
   try {
-    const { DATA: rows } = JSON.parse(answer) as { DATA: UsageRow[] };
-    for (const row of rows) panel.append(createRow(row));
+    const viewings = readViewings(answer);
+    for (const viewing of viewings) panel.append(createRow(viewing, pictureOf));
+    if (!viewings.length) panel.append(h('p', { class: 'usageNote noData' }, 'No usage data'));
   } catch (error) {
     writeLog(` Exception in createDetailPanel[${messageOf(error)}]`);
   }

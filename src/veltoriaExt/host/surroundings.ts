@@ -10,6 +10,7 @@ import {
 } from '../../plugins/core/index.ts';
 import { ContentCache } from './content-cache.ts';
 import { PlainDetailForm } from './detail-form.ts';
+import { getHostUrl } from './host-url.ts';
 import { StoredNotes } from './notes.ts';
 import { openPageCropper } from './page-cropper.ts';
 import { SuiteRequests } from './requests.ts';
@@ -45,7 +46,8 @@ export function tell(error: unknown): void {
 
 /** A page that is none of the app's, as its plugins see it. */
 export function surroundingsFor(options: PluginOptions): Surroundings {
-  const requests = new SuiteRequests((options.HOST_URL ?? '').trim().replace(/\/+$/, ''));
+  const host = (options.HOST_URL ?? '').trim() || getHostUrl();
+  const requests = new SuiteRequests(host.replace(/\/+$/, ''));
   return {
     ask: requests.ask,
     askFile: requests.askFile,

@@ -1,5 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import type { Constant } from '../../plugins/core/index.ts';
+import { CommentsPlugin, VeltoSharePlugin, VeltoUsagePlugin } from '../people/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 import { exportPlugin } from './page-plugin.ts';
 
@@ -44,4 +45,7 @@ const content = { disableSwipeNavigation: (plugin: ContentPlugin) => plugin.disa
 export function exportVeltoPlugins(plugins: Record<string, unknown>): void {
   exportPlugin(plugins, 'AttachmentsPlugin', () => new AttachmentsPlugin(), attachments);
   exportPlugin(plugins, 'ContentPlugin', () => new ContentPlugin(), content);
+  exportPlugin(plugins, 'SharePlugin', () => new VeltoSharePlugin());
+  exportPlugin(plugins, 'CommentsPlugin', () => new CommentsPlugin());
+  exportPlugin(plugins, 'UsagePlugin', () => new VeltoUsagePlugin());
 }

@@ -1,8 +1,12 @@
 import { messageOf } from '../../base/index.ts';
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
-import type { DialogPopup } from '../../kit/index.ts';
+import { documentServlet } from '../../contract/index.ts';
+import { Widget as KitWidget, type DialogPopup } from '../../kit/index.ts';
 import { extensionOf, readOptions, type MetadataKey, type PluginOptions } from '../../plugins/core/index.ts';
+import { createDetailPanel } from '../../plugins/usage/index.ts';
 import { surroundingsFor } from '../host/index.ts';
+import { mark } from '../look/index.ts';
+import { userPictureAddress } from '../people/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 
 type Told = ((value: unknown) => void) | null | undefined;
@@ -11,6 +15,17 @@ type Data = Partial<Record<MetadataKey | 'DOCUMENT_ID', unknown>> & { NAME?: str
 /** Options by the names that a page has for them. */
 const pick = (data: Data, ...names: MetadataKey[]): PluginOptions =>
   readOptions(names.filter((name) => data[name] !== undefined).map((name) => [name, data[name]]));
+
+type UsageTold = ((error: string | null, element?: HTMLElement) => void) | null | undefined;
+
+/** Viewings of documents, as an element that the page puts into its own. */
+async function loadUsage(docIds: string[], hostUrl: string): Promise<HTMLElement> {
+  const surroundings = surroundingsFor({ HOST_URL: hostUrl });
+  const parameters = { ACTION: 'GET_DOC_USAGE_DATA', DOC_IDS: docIds.join(',') };
+  const answer = await surroundings.ask({ servlet: documentServlet, parameters, quiet: true });
+  const panel = createDetailPanel(answer, (userId) => userPictureAddress(userId, surroundings));
+  return mark(new KitWidget(panel)).element;
+}
 
 const ofImages = [
   'OBJ_NAME', 'REF_SERIES', 'REF_ID', 'DOC_TYPE', 'HOST_URL', 'IS_HOSTED_MODE', 'ENABLE_SINGLE_IMAGE',
@@ -64,6 +79,16 @@ export const createMisc = () => {
       const plugin = new ContentPlugin();
       plugin.init(pick(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
       (plugin.getViewUI() as DialogPopup).show();
+    },
+
+    /** The server expects one id more than there are documents; pages find it in their own list too. */
+    getDocUsageLogDetailsWidget(docIds: unknown, hostUrl?: string | null, callback?: UsageTold): void {
+      const ids = Array.isArray(docIds) ? (docIds as string[]) : ['X'];
+      ids.push('X');
+      loadUsage(ids, hostUrl ?? '').then(
+        (element) => callback?.(null, element),
+        (error) => callback?.(messageOf(error)),
+      );
     },
   };
   return misc;

@@ -67,6 +67,13 @@ test.each<[string, Partial<FilterDefinition>, DashboardRow, Partial<FilterDefini
   expect([result.filters[0]!.changedValue, result.isChanged]).toEqual([value, isChanged]);
 });
 
+test('a tapped value that holds a comma is one value, also further down', () => {
+  const rows = [{ A: 'Iyer, Maya' }, { A: 'Iyer' }];
+  const { filters } = filtersFrom([filter({})], { rowData: rows[0]! }, format);
+  const { filters: below } = filtersFrom([filter({})], { rowData: {}, _appliedFilters: filters }, format);
+  expect([filters, below].map((those) => suitingRows(rows, those, format))).toEqual([[rows[0]], [rows[0]]]);
+});
+
 test('rows are found and filtered whatever their columns are called', () => {
   const rows = rowsOf({
     result: {},

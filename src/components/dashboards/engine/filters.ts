@@ -98,15 +98,17 @@ export function filtersFrom(
     const above =
       Array.isArray(_appliedFilters) && _appliedFilters.find(({ col_name }) => col_name === filter.col_name);
     const applied = above ? [above.changedValue ?? ''].flat().join(',') : '';
-    if (applied && applied !== filter.changedValue) isChanged = true;
+    if (applied && applied !== [filter.changedValue].flat().join(',')) isChanged = true;
     const tapped = textIn(rowData, filter.col_name);
     // Of several values that were chosen above, the row has one.
     const isNarrower = above && tapped !== applied && kindOf(filter) === 'value' && passes(rowData, above, dateFormat);
     const text = applied && !(tapped && isNarrower) ? applied : tapped;
+    // A value that holds a comma is still one value.
+    const value = above && text === applied ? above.changedValue : text.includes(',') ? [text] : text;
     // A date that was tapped stays that date; what has to be worked out is a default like any other.
     const changedValue =
       text && !isDateExpression(text)
-        ? text
+        ? value
         : defaultOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
     const name = filter.pophelp && text && text === tapped ? nameIn(rowData, filter.col_name) : undefined;
     return { ...filter, changedValue, changedText: above && text === applied ? above.changedText : name };

@@ -68,6 +68,7 @@ export class FilterInputComponent {
       field: pophelp!.field_name,
       several: this.isMultiple(),
       chosen: this.selectedVal(),
+      tree: pophelp!.tree,
     });
     if (answer) this.change(answer.keys, answer.value);
   }

@@ -25,7 +25,13 @@ import { PictureComponent } from '../../core/picture.ts';
     }
   `,
   template: `
-    <button type="button" class="qv-icon-button" aria-label="Links" [matMenuTriggerFor]="menu" (menuClosed)="follow()">
+    <button
+      type="button"
+      class="qv-icon-button"
+      [attr.aria-label]="label()"
+      [matMenuTriggerFor]="menu"
+      (menuClosed)="follow()"
+    >
       <qv-icon [path]="more" />
     </button>
     <mat-menu #menu="matMenu">
@@ -46,6 +52,8 @@ import { PictureComponent } from '../../core/picture.ts';
 })
 export class LinksMenuComponent {
   readonly links = input.required<DashboardLink[]>();
+  /** For screen readers. */
+  readonly label = input('Links');
   readonly choose = output<DashboardLink>();
   protected chosen: DashboardLink | null = null;
   protected readonly more = mdiDotsVertical;

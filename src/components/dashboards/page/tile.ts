@@ -115,7 +115,10 @@ export class DashboardComponentComponent {
 
   private filtersOf({ tile, event, row }: OpenedTile, below: FilterDefinition[]): FilterDefinition[] {
     const { dateFormat } = this.service;
-    const above = below.map((filter) => ({ ...filter, changedValue: currentOf(filter, dateFormat) }));
+    const above = below.map((filter) => ({
+      ...filter,
+      changedValue: filter.changedValue ?? currentOf(filter, dateFormat),
+    }));
     const wanted = tile.filters?.filter ?? this.dashboard().filters();
     const { filters } = filtersFrom(wanted, { rowData: row, _appliedFilters: above }, dateFormat);
     if (!('filtercolumn' in event)) return filters;
@@ -123,7 +126,7 @@ export class DashboardComponentComponent {
       col_name: event.filtercolumn,
       col_descr: '',
       type: '1',
-      changedValue: textIn(row, event.filtercolumn),
+      changedValue: [textIn(row, event.filtercolumn)],
     };
     return [...filters.filter(({ col_name }) => col_name.toUpperCase() !== own.col_name.toUpperCase()), own];
   }

@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import { whileBusy } from '../../../base/index.ts';
 import {
   doctorPaths,
   type AppointmentAnswer,
@@ -8,7 +7,7 @@ import {
   type StateEntry,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForJson, unreadable } from '../../core/server.ts';
+import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 import { alertMessage, askForList } from './doctor-service.ts';
 
 /** Carries what a doctor enters about himself to the suite. */
@@ -32,7 +31,7 @@ export class DoctorFormService {
   async saveDoctorDetails(json: Partial<DoctorDetails>): Promise<string> {
     // The same details may be saved twice.
     const question = { servlet: this.addressOf(doctorPaths.submit), json, isRepeatable: true };
-    const answer = await whileBusy(() => askForJson<AppointmentAnswer | null>(question), 'Saving');
+    const answer = await whileSaving((signal) => askForJson<AppointmentAnswer | null>({ ...question, signal }));
     if (answer?.result !== 'success')
       throw new Error(alertMessage(answer) || 'The server has not saved this. Please try again.');
     return alertMessage(answer);

@@ -9,7 +9,7 @@ import {
   type Patient,
   type Speciality,
 } from '../../../contract/index.ts';
-import { askForJson, unreadable } from '../../core/server.ts';
+import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
 /** Rejects anything but a list. */
 export async function askForList<Row>(servlet: string, parameters?: Record<string, string>): Promise<Row[]> {
@@ -33,11 +33,10 @@ export class DoctorService {
   book = (booking: Booking, reference: string): Promise<AppointmentAnswer> => this.save('book', booking, reference);
 
   private async save(path: string, json: object, reference: string): Promise<AppointmentAnswer> {
-    const answer = await askForJson<AppointmentAnswer | null>({
-      servlet: `${appointmentsPath}/${path}`,
-      json,
-      reference,
-    });
+    const servlet = `${appointmentsPath}/${path}`;
+    const answer = await whileSaving((signal) =>
+      askForJson<AppointmentAnswer | null>({ servlet, json, reference, signal }),
+    );
     if (answer?.result !== 'success')
       throw new Error(alertMessage(answer) || 'The server has not taken this. Please try again.');
     return answer;

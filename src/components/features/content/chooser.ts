@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { MatButtonModule } from '@angular/material/button';
 import { MatCheckboxModule } from '@angular/material/checkbox';
-import { countPages, fileTypeOfContent, type ContentRecord, type PageInfo } from '../../../contract/index.ts';
+import { countPages, fileTypeOfContent, hasPages, type ContentRecord, type PageInfo } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, OpenOverlay } from '../../core/open-overlay.ts';
 import { PageGridComponent } from './association/page-grid.ts';
@@ -128,8 +128,7 @@ export class ContentChooserComponent implements OnInit {
     return this.sandbox.loadContentList('DUMMY');
   }
 
-  protected readonly hasPages = (content: ContentRecord): boolean =>
-    ['pdf', 'zip'].includes(fileTypeOfContent(content));
+  protected readonly hasPages = hasPages;
 
   protected tick({ docId }: ContentRecord, isTicked: boolean): void {
     this.pages.update((pages) => {

@@ -118,6 +118,21 @@ test('pages of a document are associated with an order; a removed one stays remo
   await button('Close').click();
 });
 
+test('a new association that is removed after its answer got lost is also removed at the server', async () => {
+  await openTile();
+  await associate('The whole range', /^Sales Orders 0/);
+  await page.getByRole('searchbox', { name: 'Search existing ones' }).fill('SO-1140');
+  await button(/^Northside.*SO-1140/).click();
+  suite.try('half', { match: 'association' });
+  await button('Done').click();
+  await expect.element(page.getByText(/cannot be read/)).toBeVisible();
+  await button('Remove SO-1140').click();
+  await button('Done').click();
+  await expect.element(button(/^Sales Orders 0/)).toBeVisible();
+  expect(placesOf('CL101')).toEqual([]);
+  await button('Close').click();
+});
+
 test('a new order gets the values of the document, and joins the association when it is saved', async () => {
   await openTile();
   await button('More: Order of Albion Stores').click();

@@ -29,6 +29,8 @@ export interface SelectedTransaction {
   '@ref_id': string;
   /** "I" for a new association, "U" for one whose pages have changed. */
   action?: 'I' | 'U';
+  /** The new association was sent. The server may have it, even if its answer got lost. */
+  wasSent?: boolean;
 }
 
 /** Changes of an association that are not saved. */

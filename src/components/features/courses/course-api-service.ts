@@ -1,5 +1,5 @@
 import { Injectable, signal } from '@angular/core';
-import { messageOf } from '../../../base/index.ts';
+import { messageOf, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
   coursesPath,
@@ -26,10 +26,18 @@ export class CourseApiService {
   readonly fault = signal('');
   /** Progress that the server doesn't have yet, the newest last. It outlives the app. */
   private waiting: CourseProgress[] = [];
-  private readonly found = page.findWork<CourseProgress[]>(workName).then((kept) => {
+  private readonly found = this.findWork<CourseProgress[]>(workName).then((kept) => {
     this.waiting = [...(kept ?? []), ...this.waiting];
   });
   private sending: Promise<void> | null = null;
+
+  /** Courses can also be taken where the device's store cannot be read. */
+  private findWork<Work>(name: string): Promise<Work | null> {
+    return page.findWork<Work>(name).catch((error: unknown) => {
+      writeLog(`${name} cannot be read: ${messageOf(error)}`);
+      return null;
+    });
+  }
 
   private async ask<Answer extends { result: string; message?: string }>(
     path: string,
@@ -120,7 +128,7 @@ export class CourseApiService {
 
   /** Answers that were chosen and not sent, by the ids of their questions. */
   async findAnswers(courseId: string): Promise<Record<string, string>> {
-    return (await page.findWork<Record<string, string>>(answersName(courseId))) ?? {};
+    return (await this.findWork<Record<string, string>>(answersName(courseId))) ?? {};
   }
   keepAnswers(courseId: string, answers: Record<string, string>): Promise<void> {
     return page.keepWork(answersName(courseId), answers);

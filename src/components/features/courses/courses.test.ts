@@ -103,7 +103,9 @@ test('answers stay until the server has them', async () => {
   await expect.element(page.getByRole('radio', { name: 'The owner' })).toBeChecked();
   await press('Next');
   await press('Next');
+  suite.try('no', { match: '/answers' });
   await press('Finish');
+  await page.getByRole('dialog').getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByText('2 of 3 answers are right.')).toBeVisible();
 });
 

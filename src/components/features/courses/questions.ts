@@ -55,6 +55,7 @@ import { CourseQuestionHeaderComponent } from './question-header.ts';
           <course-question-contents [currentQuestion]="question" [currQuesNo]="currentQuestion() - 1" />
         }
         <qv-message [failure]="fault()" />
+        <qv-message [failure]="sendFault()" (retry)="onSelectFinish()" />
       }
       @default {
         <div class="qv-thanks" role="status">
@@ -83,6 +84,8 @@ export class CourseQuestionsComponent implements OnInit {
   protected readonly shownQuestion = computed(() => this.questionList()[this.currentQuestion() - 1]);
   protected readonly result = linkedSignal(() => this.score());
   protected readonly fault = signal('');
+  /** Why the server does not have the answers yet. */
+  protected readonly sendFault = signal('');
 
   constructor() {
     effect(() => {
@@ -90,6 +93,7 @@ export class CourseQuestionsComponent implements OnInit {
       if (!Object.keys(answers).length) return;
       untracked(() => {
         this.fault.set('');
+        this.sendFault.set('');
         this.courseApiService
           .keepAnswers(this.courseId(), answers)
           .catch((error: unknown) => this.fault.set(messageOf(error)));
@@ -122,7 +126,7 @@ export class CourseQuestionsComponent implements OnInit {
       this.finished.emit(this.result());
     } catch (error) {
       this.begin();
-      this.fault.set(`Your answers are not sent yet. ${messageOf(error)}`);
+      this.sendFault.set(`Your answers are not sent yet. ${messageOf(error)}`);
     }
   }
   protected again(): void {
@@ -132,6 +136,7 @@ export class CourseQuestionsComponent implements OnInit {
   private begin(): void {
     this.currentQuestion.set(1);
     this.fault.set('');
+    this.sendFault.set('');
     this.template.set('questionsTempl');
   }
 }

@@ -7,10 +7,13 @@ const pause = 400;
 /** Entered work on the device, so that it outlives the page and the session. */
 export class KeptWork<Work> {
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** The component knows what is kept: it has read or written it. */
+  private isKnown = false;
 
   constructor(private readonly name: string) {}
 
   keep(work: Work): void {
+    this.isKnown = true;
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       page
@@ -19,8 +22,10 @@ export class KeptWork<Work> {
     }, pause);
   }
 
-  find(): Promise<Work | null> {
-    return page.findWork<Work>(this.name).catch(() => null);
+  async find(): Promise<Work | null> {
+    const work = await page.findWork<Work>(this.name).catch(() => null);
+    this.isKnown = true;
+    return work;
   }
 
   async drop(): Promise<void> {
@@ -28,9 +33,12 @@ export class KeptWork<Work> {
     await page.dropWork(this.name).catch((error) => writeLog(`Entered work stays on the device: ${messageOf(error)}`));
   }
 
-  /** The component ends. Work stays when the session has ended; otherwise the user has saved it or given it up. */
+  /**
+   * The component ends. Work stays when the session has ended, or when the component never got as far as to show it;
+   * otherwise the user has saved it or given it up.
+   */
   end(): void {
     clearTimeout(this.timer);
-    if (VeltoGlobal.getInstance().isSignedIn()) void this.drop();
+    if (this.isKnown && VeltoGlobal.getInstance().isSignedIn()) void this.drop();
   }
 }

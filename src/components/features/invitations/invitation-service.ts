@@ -5,8 +5,9 @@ import {
   type InvitationForm,
   type InvitationList,
   type InvitationStatus,
+  type PageQuestion,
 } from '../../../contract/index.ts';
-import { askForJson, unreadable } from '../../core/server.ts';
+import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
 /** Asks the suite for invitations, and changes them. The same reference counts once. */
 @Injectable({ providedIn: 'root' })
@@ -18,16 +19,16 @@ export class UserInvitationService {
   }
 
   addInvitation(json: InvitationForm, reference: string): Promise<void> {
-    return this.save(askForJson({ servlet: `${invitationsPath}/add`, json, reference }));
+    return this.save({ servlet: `${invitationsPath}/add`, json, reference });
   }
 
   updateInviteStatus(code: string, status: InvitationStatus, reference: string): Promise<void> {
     const parameters = { code, status };
-    return this.save(askForJson({ servlet: `${invitationsPath}/status`, method: 'POST', parameters, reference }));
+    return this.save({ servlet: `${invitationsPath}/status`, method: 'POST', parameters, reference });
   }
 
-  private async save(asked: Promise<InvitationAnswer | null>): Promise<void> {
-    const answer = await asked;
+  private async save(question: PageQuestion): Promise<void> {
+    const answer = await whileSaving((signal) => askForJson<InvitationAnswer | null>({ ...question, signal }));
     if (answer?.result !== 'success')
       throw new Error(answer?.message || 'The server has not taken this. Please try again.');
   }

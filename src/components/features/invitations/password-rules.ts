@@ -1,7 +1,7 @@
 import { inject, Injectable, signal, type WritableSignal } from '@angular/core';
 import type { AbstractControl, ValidationErrors, Validator } from '@angular/forms';
 import type { InvitationAnswer } from '../../../contract/index.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForJson, whileSaving } from '../../core/server.ts';
 
 /** Whose password is set. No part of it may stand in the password. */
 export interface PasswordUser {
@@ -62,7 +62,9 @@ export class PasswordRuleService {
   changePassword(url: string, body: string): Promise<InvitationAnswer> {
     const parameters = Object.fromEntries(new URLSearchParams(body));
     // The same password may be set twice.
-    return askForJson({ servlet: url, method: 'POST', parameters, isRepeatable: true });
+    return whileSaving((signal) =>
+      askForJson({ servlet: url, method: 'POST', parameters, isRepeatable: true, signal }),
+    );
   }
 }
 

@@ -1,4 +1,5 @@
 import { show } from '../../core/for-tests.ts';
+import { signal } from '@angular/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
@@ -24,7 +25,8 @@ afterEach(() => {
   document.querySelectorAll('.cdk-overlay-container > *').forEach((one) => one.remove());
 });
 
-const open = () => show(PlaceTimeEntityComponent, { pluginMetadata: new ConfigMap() });
+const metadata = signal(new ConfigMap());
+const open = () => show(PlaceTimeEntityComponent, { pluginMetadata: metadata });
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
 const places = () => [...document.querySelectorAll('.qv-expansion-text b')].map((one) => one.textContent);
 const dialog = () => document.querySelector('mat-dialog-content')?.textContent?.trim();
@@ -96,6 +98,8 @@ test('a place is deleted when the server says so, and what was changed in anothe
   await open();
   await press(/^Albion/);
   await page.getByLabelText('Description').fill('Albion, gate 2');
+  // Its popup has closed, and opens again.
+  metadata.set(new ConfigMap());
   await press(/^Home/);
   suite.try('status500', { match: 'deletePTEData' });
   for (const isDone of [false, true]) {

@@ -89,10 +89,11 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   constructor() {
-    // The component stays alive when its popup closes, and gets new metadata when it shows again.
+    // The component stays alive when its popup closes, and gets new metadata when it shows again. Nobody is asked about
+    // unsaved places then: they are still there.
     effect(() => {
       this.pluginMetadata();
-      untracked(() => void this.load());
+      untracked(() => this.isUnsaved() || void this.load());
     });
   }
 

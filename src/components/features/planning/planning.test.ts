@@ -99,7 +99,7 @@ test('the stock of a party is entered and found again; Next names what is missin
   await open(StockSellComponent);
   await press('Next');
   await says('Please choose a customer.');
-  await press('Customer: none');
+  await press('Customer: Choose');
   await press(/^Juniper Café/);
   await press('Done');
   const asked = suite.requests.find(({ url }) => url.includes('AUTO_SEARCH_POPHELP'))!;

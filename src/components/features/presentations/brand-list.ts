@@ -16,6 +16,7 @@ import {
 import { mdiDragVertical, mdiPlay } from '@mdi/js';
 import { messageOf } from '../../../base/index.ts';
 import {
+  hasPages,
   readOfferedBrands,
   viewerServlet,
   type FlowDocument,
@@ -35,7 +36,6 @@ import {
   codeOf,
   createFlow,
   deviceFileOf,
-  fileTypeOf,
   filters,
   getSelectedJson,
   isFixed,
@@ -219,7 +219,7 @@ export class BrandListComponent implements OnInit {
     openOverlay(this.documentsView(), { title: brand.description, size: this.isMobile() ? 'page' : 'box' });
   }
 
-  protected hasPages = (content: BrandContent): boolean => ['pdf', 'zip'].includes(fileTypeOf(content).toLowerCase());
+  protected hasPages = ({ docName, docPages = 0 }: BrandContent): boolean => hasPages({ docName, docPages });
   protected pagesOf = (content: BrandContent): string => readPageInfo(content).selectedPages;
   protected async choosePagesOf(content: BrandContent): Promise<void> {
     const code = this.openCode();

@@ -19,8 +19,8 @@ interface Prompt {
   styleUrl: './add-filter.css',
   template: `
     @for (filter of filters(); track filter.id; let at = $index) {
-      <div class="qv-filter" (dblclick)="onDoubleClick(filter)">
-        <div class="qv-filter-head">
+      <div class="qv-filter">
+        <div class="qv-filter-head" (dblclick)="onDoubleClick(filter)">
           <label>
             <input #tick type="checkbox" [checked]="filter.isTicked" (change)="CheckBoxStatus(tick.checked, at)" />
             <span>

@@ -116,7 +116,7 @@ test('an object is searched by looked-up arguments, permanent filters and built 
   await open({ objName: 'null' });
   expect(document.documentElement.style.getPropertyValue('--themeColor')).toBe('#7bc6ff');
   await press('Deliveries delivery');
-  await press('Customer: none');
+  await press('Customer: Choose');
   for (const name of ['Albion Stores', 'Blue Anchor Deli']) await page.getByRole('dialog').getByText(name).click();
   await press('Done');
   await press('Add');
@@ -147,6 +147,9 @@ test('an object is searched by looked-up arguments, permanent filters and built 
   const expression = (text: string) => `(H.DUE_DATE < TODAY())And( H.REGION = 'N' Or H.AMOUNT > '${text}' )`;
   await expect.poll(() => openList.mock.lastCall).toEqual(['delivery', { expression: expression('1500'), given }]);
   await amount.fill('20');
+  // This selects the number, and edits no filter.
+  await amount.dblClick();
+  expect(document.querySelector('dialog')).toBeNull();
   await press('Search');
   await expect.poll(() => openList.mock.lastCall?.[1]?.expression).toBe(expression('20'));
 });

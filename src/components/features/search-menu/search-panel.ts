@@ -173,6 +173,13 @@ export class HomePagePopupPanelComponent {
     return read;
   }
 
+  /** Brings a field out from behind the search button, but moves nothing under a finger. */
+  protected reveal(target: EventTarget | null): void {
+    const element = target as HTMLElement;
+    if (element.matches(':focus-visible') && !element.closest('.qv-search-end'))
+      element.scrollIntoView({ block: 'nearest' });
+  }
+
   /** Opens the object's list with what is found. */
   protected async search(event: Event): Promise<void> {
     event.preventDefault();

@@ -34,10 +34,9 @@ test('a task of a card is created once, for whom the user has named', async () =
   await save();
   await expect.poll(alert).toBe('Please fill in "Priority".');
   await page.getByLabelText('Priority').selectOptions('High');
-  // A typed name counts when only one person suits it.
+  // A typed name counts when only one person suits it, also if the server has yet to tell.
   const assigned = page.getByRole('combobox', { name: 'Assigned to' });
   await assigned.fill('Omar');
-  await expect.element(page.getByRole('option', { name: /Omar/ })).toBeVisible();
   suite.try('half', { match: 'userTask' });
   await save();
   await expect.poll(alert).toContain('cannot be read');

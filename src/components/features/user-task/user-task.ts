@@ -6,6 +6,7 @@ import {
   input,
   output,
   signal,
+  viewChildren,
   type OnInit,
 } from '@angular/core';
 import { MatFormFieldModule } from '@angular/material/form-field';
@@ -109,6 +110,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   protected readonly isSaving = signal(false);
   protected readonly addressOfLookup = addressOfLookup;
   private readonly service = inject(UserTaskService);
+  private readonly suggestions = viewChildren(QVAutosuggestComponent);
   private readonly row = computed(() => (compDataOf(this.pluginMetadata()).feedData as DashboardRow | undefined) ?? {});
   /** Names that stand in the fields for the codes of the row. */
   protected firstNames: Record<string, string> = {};
@@ -138,6 +140,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
 
   protected enter({ name }: UserTaskField, value: string): void {
     this.isDirty = true;
+    this.refusal.set('');
     this.values.update((values) => ({ ...values, [name]: value }));
   }
   protected pick(field: UserTaskField, { value, displayChipText }: SuggestItem): void {
@@ -147,11 +150,16 @@ export class UserTaskComponent implements OnInit, PluginComponent {
 
   protected async save(): Promise<void> {
     if (this.isSaving()) return;
+    this.isSaving.set(true);
+    await this.send();
+    this.isSaving.set(false);
+  }
+  private async send(): Promise<void> {
+    await Promise.all(this.suggestions().map((box) => box.whenSearched()));
     const values = this.values();
     const missing = this.fields().find(({ name }) => !values[name]?.trim());
     if (missing) return this.refusal.set(`Please fill in "${missing.label}".`);
     this.refusal.set('');
-    this.isSaving.set(true);
     try {
       await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.reference);
       this.isDirty = false;
@@ -160,6 +168,5 @@ export class UserTaskComponent implements OnInit, PluginComponent {
     } catch (error) {
       this.refusal.set(messageOf(error));
     }
-    this.isSaving.set(false);
   }
 }

@@ -96,7 +96,7 @@ export class Viewer extends Panel implements PopupPage {
     const before = this.swipe.currentPage;
     const known = new Map(this.pages.map((page) => [page.entry.id, page]));
     this.pages = shown.map((entry) => {
-      const page = known.get(entry.id) ?? new DocumentPage(this.documents, entry);
+      const page = known.get(entry.id) ?? this.createPage(entry);
       page.entry = entry;
       return page;
     });
@@ -109,6 +109,13 @@ export class Viewer extends Panel implements PopupPage {
     if (!this.pages.length) return this.settings.close();
     const place = this.pages.findIndex(({ entry }) => entry.id === wanted);
     this.goTo(place < 0 ? Math.min(before, this.pages.length) : place + 1);
+  }
+
+  private createPage(entry: DocumentEntry): DocumentPage {
+    const page: DocumentPage = new DocumentPage(this.documents, entry, () =>
+      this.settings.open(page.entry).catch((error) => this.documents.surroundings.tell(error)),
+    );
+    return page;
   }
 
   private createArrow(title: string, way: number, picture: string): HTMLElement {
@@ -158,7 +165,7 @@ export class Viewer extends Panel implements PopupPage {
   }
 
   private createTools(page: DocumentPage): HTMLElement[] {
-    const { edit, open } = this.settings;
+    const { edit } = this.settings;
     const { entry, type } = page;
     const tool = (path: string, title: string, run: () => void) =>
       h('button', { type: 'button', class: 'toolbarOption', title, 'aria-label': title, onclick: run }, icon(path));
@@ -171,11 +178,7 @@ export class Viewer extends Panel implements PopupPage {
     return [
       ...(type === 'IMAGE' ? turns : []),
       tool(mdiInformationOutline, 'Details', () => this.toggleDetails(entry)),
-      tool(
-        mdiOpenInNew,
-        'Open in another app',
-        told(() => open(entry)),
-      ),
+      tool(mdiOpenInNew, 'Open in another app', () => void page.openOnDevice()),
       ...(edit && !entry.isDeleted
         ? [
             tool(mdiSwapHorizontal, 'Replace', () => edit.replace(entry)),

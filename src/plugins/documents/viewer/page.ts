@@ -1,4 +1,4 @@
-import type { DocumentEntry } from '../../../contract/index.ts';
+import { SuiteFailure, type DocumentEntry } from '../../../contract/index.ts';
 import { h, Panel } from '../../../kit/index.ts';
 import { PdfView, ZoomArea } from '../../../media/index.ts';
 import { commonIcon } from '../../../styles/icons/index.ts';
@@ -61,6 +61,7 @@ const showMedia =
       ? [surroundings.addressOf(`rest/stream/${encodeURIComponent(id)}`), () => {}]
       : await addressOf(page, signal);
     const player = h(tag, { src: address, controls: true, playsinline: true, preload: 'metadata' });
+    if (isStreamed) player.addEventListener('play', () => void page.documents.keepOnDevice(page.entry), { once: true });
     player.addEventListener('error', () => page.fail(new Error(`${page.entry.name} cannot be played on this device.`)));
     page.put(player);
     return () => {
@@ -83,13 +84,28 @@ const frameRights = {
   archive: 'allow-scripts allow-popups',
 };
 
+/** Address of the server's page for a document; null where only the device has it, or can be reached. */
+async function findPage({ documents, entry }: DocumentPage, kind: keyof typeof frameRights): Promise<string | null> {
+  if (isLocalId(entry.id)) return null;
+  const { isOffline, store } = documents.surroundings;
+  try {
+    if (isOffline()) throw new SuiteFailure('network');
+    return await (kind === 'archive' ? documents.findFirstPage(entry) : documents.findViewer(entry));
+  } catch (error) {
+    if (!(error instanceof SuiteFailure && ['network', 'poor'].includes(error.reason))) throw error;
+    if (await store.findPath(entry.id)) return null;
+    throw new Error(`${entry.name} shows only with a network.`, { cause: error });
+  }
+}
+
 const showFrame =
   (kind: keyof typeof frameRights): Show =>
   async (page, signal) => {
     const { documents, entry } = page;
-    if (documents.surroundings.isOffline()) throw new Error(`${entry.name} shows only with a network.`);
-    const address = await (kind === 'archive' ? documents.findFirstPage(entry) : documents.findViewer(entry));
+    const address = await findPage(page, kind);
+    if (!address) return showCard(page, signal);
     signal.throwIfAborted();
+    void documents.keepOnDevice(entry);
     page.put(
       h('iframe', {
         class: 'documentViewer',
@@ -102,7 +118,7 @@ const showFrame =
     return () => {};
   };
 
-/** What nobody here can show is named; the device may have an app for it. */
+/** Names a document that no part of this page can show. An app of the device may open it. */
 const showCard: Show = async (page) => {
   page.put(
     h(
@@ -110,6 +126,7 @@ const showCard: Show = async (page) => {
       { class: 'htmlFileName' },
       h('img', { src: commonIcon(page.type).uri, alt: '' }),
       h('span', {}, page.entry.name),
+      h('button', { type: 'button', onclick: () => void page.openOnDevice() }, 'Open'),
     ),
   );
   return () => {};
@@ -151,6 +168,8 @@ export class DocumentPage extends Panel {
     readonly documents: RecordDocuments,
     /** As it is known by now. */
     public entry: DocumentEntry,
+    /** Hands the document to an app of the device, and tells the user what went wrong. */
+    readonly openOnDevice: () => Promise<void>,
   ) {
     super(
       h('div', { class: 'documentPage', id: entry.id, 'data-doctype': entry.docType, 'data-fileName': entry.name }),

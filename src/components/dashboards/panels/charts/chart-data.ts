@@ -53,7 +53,11 @@ export function processDataSets({ datasets = [], labels, label_column = '' }: Co
 export function buildChart(config: CompositeChart, rows: DashboardRow[]): ChartData {
   const { chartType = 'bar', polar_area_json } = config;
   const kind = Object.hasOwn(panelCharts, chartType) ? panelCharts[chartType] : undefined;
-  if (!kind) return { chartType, ...processDataSets(config, rows) };
+  if (!kind) {
+    const data = processDataSets(config, rows);
+    // With less than three corners there is no area to be seen.
+    return { chartType: chartType === 'radar' && data.labels.length < 3 ? 'bar' : chartType, ...data };
+  }
   const { values, ...rest } = readSeries(rows, kind.label, kind.value);
   const [first, ...others] = polar_area_json?.datasets ?? [];
   return { chartType: kind.chartType, datasets: [{ ...first, data: values }, ...others], ...rest };

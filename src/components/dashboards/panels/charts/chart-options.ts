@@ -49,6 +49,7 @@ export function translateOptions(options: CompositeChartOptions, chartType = '')
   const { chartCenterText: _, displayTopBar, displayMultiLineLbl, height: __, ...others } = options;
   const { legend, tooltips, title, scales, scale, cutoutPercentage, rotation, circumference, ...rest } = others;
   const plugins = part(rest, 'plugins');
+  const isRadial = chartType === 'radar' || chartType === 'polarArea';
   const legendOptions = { ...part(plugins, 'legend'), ...(isRecord(legend) ? legend : {}) };
   return setOnly({
     // Room for the values at the ends of the longest bars.
@@ -56,7 +57,10 @@ export function translateOptions(options: CompositeChartOptions, chartType = '')
     ...rest,
     // The element around the chart has its measures.
     maintainAspectRatio: false,
-    scales: { ...(displayMultiLineLbl && upright), ...translateScales(isRecord(scales) ? scales : {}, scale) },
+    scales: {
+      ...(displayMultiLineLbl && upright),
+      ...translateScales(isRecord(scales) ? scales : {}, isRadial && scale),
+    },
     cutout: cutoutPercentage === undefined ? rest.cutout : `${String(cutoutPercentage)}%`,
     rotation: degrees(rotation, 90),
     circumference: degrees(circumference),

@@ -53,7 +53,8 @@ test.each<[string, CompositeChart, string, string[], unknown[]]>([
   ['pairs labels and values', { chartType: 'CUSTOM_DOUGHNUT_CHART' }, 'doughnut', ['North', 'South'], [1200, 0]],
   ['has no values without its columns', { chartType: 'POLAR_AREA' }, 'polarArea', [], []],
   ['draws a column', { chartType: 'line', label_column: 'descr', datasets: [{ column: 'a' }] }, 'line', ['North', 'South'], [1.5, -2]],
-  ['draws its own values', { chartType: 'radar', labels: ['X'], datasets: [{ data: [7] }] }, 'radar', ['X'], [7]],
+  ['draws its own values', { chartType: 'radar', labels: ['X', 'Y', 'Z'], datasets: [{ data: [7, 8, 9] }] }, 'radar', ['X', 'Y', 'Z'], [7, 8, 9]],
+  ['is no radar with a single corner', { chartType: 'radar', labels: ['X'], datasets: [{ data: [7] }] }, 'bar', ['X'], [7]],
 ])('a chart %s', (_, config, type, labels, values) => {
   const chart = buildChart(config, rows);
   expect([chart.chartType, chart.labels, chart.datasets[0]!.data]).toEqual([type, labels, values]);

@@ -222,7 +222,7 @@ export class GroupedGrid implements PivotGrid {
 
   /**
    * What a chart draws: names of the rows that have no open groups, and their figures by column. Rows and series are
-   * members of the first fields, if there are any.
+   * members of the first fields, if there are any. A round chart has one series: the first measure of all columns.
    */
   chart(): {
     rowField: string;
@@ -230,6 +230,7 @@ export class GroupedGrid implements PivotGrid {
     labels: string[];
     members: string[];
     series: { name: string; values: number[] }[];
+    whole: { name: string; values: number[] };
   } {
     const isDrawn = (group: number) => !this.rows.hasChildren(group) || !this.rows.isOpen(group);
     const rows = this.visibleRows.filter((group) => (this.rows.axis.depth ? group > 0 && isDrawn(group) : true));
@@ -237,10 +238,11 @@ export class GroupedGrid implements PivotGrid {
     const columns = this.visibleColumns.filter(
       ({ group }) => !parents.has(group) && !(this.columns.hasChildren(group) && this.columns.isOpen(group)),
     );
+    const [first] = this.view.measures;
     return {
       rowField: this.rows.fields[0]?.uniqueName ?? '',
       seriesField: this.columns.fields[0]?.uniqueName ?? '',
-      labels: rows.map((group) => this.rows.axis.pathOf(group).join(', ') || 'Total'),
+      labels: rows.map((group) => (group ? this.rows.axis.pathOf(group).join(', ') || '(blank)' : 'Total')),
       members: rows.map((group) => this.rows.axis.pathOf(group)[0] ?? ''),
       series: columns.map(({ group, measure }) => ({
         name: [
@@ -249,6 +251,10 @@ export class GroupedGrid implements PivotGrid {
         ].join(', '),
         values: rows.map((row) => this.figures.ofRow(row)[measure]![group]!),
       })),
+      whole: {
+        name: first ? measureTitle(first, this.view) : '',
+        values: first ? rows.map((row) => this.figures.ofRow(row)[0]![0]!) : [],
+      },
     };
   }
 

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { expandAll, expandField } from './changes.ts';
 import { parseCsv } from './csv.ts';
-import { createGrid, DataTable, filtersOf, selectRows, type MemberFilter, type PivotGrid } from './index.ts';
+import {
+  createGrid,
+  createGroups,
+  DataTable,
+  filtersOf,
+  selectRows,
+  type MemberFilter,
+  type PivotGrid,
+} from './index.ts';
 import { layoutOf, readReport, writeReport, type PivotReport, type ReportView } from './report.ts';
 
 const rows = [
@@ -99,6 +107,11 @@ test('a figure knows its members and its records', () => {
   expect(grid.dataAt(1, 0)).toEqual({ region: 'North', MONTH: '12/2026' });
   expect([...grid.recordsAt(1, 0)!]).toEqual([1, 2]);
   expect([...grid.recordsAt(3, 2)!]).toEqual([0, 1, 2, 3, 4]);
+});
+
+test('a round chart shows the figures of all columns', () => {
+  const { labels, whole } = createGroups(table, viewOf(byRegion), selectRows(table, [])).chart();
+  expect([labels, whole]).toEqual([['(blank)', 'North', 'South'], { name: 'Sum of Amount', values: [NaN, 1188, 100] }]);
 });
 
 test('a filter of a drill-down takes the place of the report’s own', () => {

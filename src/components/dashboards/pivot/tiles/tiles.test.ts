@@ -154,6 +154,19 @@ test('a report is arranged anew: fields move, members are filtered, sums become 
   await expect.poll(names).toEqual(['Albion Stores', 'Blue Anchor', 'Grand Total']);
   const heads = [...document.querySelectorAll('[role=columnheader]')].map((cell) => cell.textContent!.trim());
   expect(heads).toEqual([expect.stringContaining('Average of Sales'), 'North', 'South', 'Grand Total']);
+  // Here the filter is left as it is.
+  await press('Fields');
+  await press('Sort and filter Cust name, filtered');
+  await press('Done');
+  await press('Done');
+  expect(names()).toEqual(['Albion Stores', 'Blue Anchor', 'Grand Total']);
+  // A field that is taken out keeps its name.
+  await press('Fields');
+  await page.getByLabelText('Place of Average of Sales').selectOptions('Not shown');
+  await press('Done');
+  await press('Fields');
+  await expect.element(page.getByLabelText('Place of Sales')).toHaveValue('filters');
+  await press('Close');
 });
 
 const linked = tileOf({

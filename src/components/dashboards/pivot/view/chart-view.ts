@@ -89,13 +89,15 @@ export class PivotChartComponent {
   }
 
   private drawingOf(groups: GroupedGrid, type: string): Drawing {
-    const { rowField, seriesField, labels, members, series } = groups.chart();
+    const { rowField, seriesField, labels, members, series, whole } = groups.chart();
+    const kind = kinds[type] ?? 'bar';
+    const isRound = kind === 'pie' || kind === 'doughnut';
     const drawing: Drawing = {
-      kind: kinds[type] ?? 'bar',
+      kind,
       title: this.label(),
       labels,
       // What has no figure leaves a gap.
-      series: series.map(({ name, values }) => ({
+      series: (isRound ? [whole] : series).map(({ name, values }) => ({
         label: name,
         data: values.map((value) => (Number.isNaN(value) ? null : value)),
       })),
@@ -104,8 +106,7 @@ export class PivotChartComponent {
     if (this.isLinked())
       drawing.onSelect = ({ index, label, value }) => this.barClick.emit({ member: members[index]!, label, value });
     // A member has the same colour in all tiles.
-    if (drawing.kind === 'pie' || drawing.kind === 'doughnut')
-      drawing.series = [{ ...drawing.series[0]!, backgroundColor: memberColours(rowField, labels) }];
+    if (isRound) drawing.series = [{ ...drawing.series[0]!, backgroundColor: memberColours(rowField, labels) }];
     else if (seriesField) {
       const colours = memberColours(
         seriesField,

@@ -31,10 +31,11 @@ type Draft = Record<Area, ReportField[]>;
 /** All columns of the data, each in its area. A plain table has no rows to group by, and begins with all columns. */
 function draftOf(table: DataTable, { gridType, rows, columns, measures, filters }: ReportView): Draft {
   const used = [...rows, ...columns, ...measures];
-  const isUsed = (name: string) => used.some(({ uniqueName }) => uniqueName.toUpperCase() === name.toUpperCase());
+  const find = (fields: ReportField[], name: string) =>
+    fields.find(({ uniqueName }) => uniqueName.toUpperCase() === name.toUpperCase());
   const others = table.names
-    .filter((name) => !isUsed(name))
-    .map((name) => filters.find(({ uniqueName }) => uniqueName === name) ?? { uniqueName: name });
+    .filter((name) => !find(used, name))
+    .map((name) => find(filters, name) ?? { uniqueName: name });
   if (gridType !== 'flat') return { rows, columns, measures, filters: others };
   return used.length
     ? { rows: [], columns: [...rows, ...columns], measures, filters: others }
@@ -126,6 +127,8 @@ export class PivotFieldsComponent {
 
   protected finish(): void {
     const { filters, ...areas } = this.draft();
-    this.overlay.close({ ...this.view(), ...areas, filters: filters.filter(this.hasFilter) });
+    // Fields that are shown again later have the names by which the user knows them.
+    const kept = filters.filter((field) => field.caption || this.hasFilter(field));
+    this.overlay.close({ ...this.view(), ...areas, filters: kept });
   }
 }

@@ -87,10 +87,11 @@ export class PivotFilterComponent {
 
   protected readonly typed = signal('');
   protected readonly sort = linkedSignal(() => this.field().sort ?? 'asc');
-  protected readonly chosen = linkedSignal<ReadonlySet<string>>(() => {
+  private readonly first = computed<ReadonlySet<string>>(() => {
     const kept = new Set(this.field().filter?.members ?? []);
     return new Set(kept.size ? this.members().filter((member) => kept.has(member)) : this.members());
   });
+  protected readonly chosen = linkedSignal(() => this.first());
   protected readonly matching = computed(() => {
     const typed = this.typed().trim().toLowerCase();
     return this.members().filter((member) => member.toLowerCase().includes(typed));
@@ -108,10 +109,15 @@ export class PivotFilterComponent {
     this.choose(this.matching(), areChosen);
   }
 
-  /** Where all are chosen there is no filter, so that members of later data count as well. */
+  /**
+   * Where all are chosen there is no filter, so that members of later data count as well. A filter that the user has
+   * left alone keeps members that the data lack now.
+   */
   protected finish(): void {
-    const chosen = this.chosen();
-    const members = chosen.size === this.members().length ? [] : [...chosen];
+    const [chosen, first] = [this.chosen(), this.first()];
+    const isSame = chosen.size === first.size && [...chosen].every((member) => first.has(member));
+    const own = chosen.size === this.members().length ? [] : [...chosen];
+    const members = isSame ? this.field().filter?.members : own;
     const sort = this.sort() === 'asc' ? undefined : this.sort();
     this.overlay.close({ ...this.field(), sort, filter: { members } });
   }

@@ -49,7 +49,7 @@ export const formOf = (text: string): 'error' | 'success' | 'plain' =>
     <qv-message
       [loading]="isLoading()"
       [failure]="errorMsg()"
-      [empty]="isContext() && !context().rows?.length ? 'No records yet' : ''"
+      [empty]="isContext() && !context().rows?.length ? reason() || 'This job has no records' : ''"
       (retry)="load(jobId())"
     />
     @if (context().rows?.length || batchId()) {
@@ -86,6 +86,8 @@ export class BackgroundJobDetailComponent {
   readonly jobId = input.required<string>();
   /** Batch whose file can be fetched. */
   readonly batchId = input('');
+  /** Why the job has ended before it came to its records. */
+  readonly reason = input('');
   protected readonly context = signal<Partial<BackgroundJobResult>>({});
   protected readonly isContext = signal(false);
   protected readonly isLoading = signal(true);

@@ -112,7 +112,7 @@ export class BackgroundJobStatusComponent {
     const job = this.jobs().find((one) => one.jobId === jobId);
     openOverlay(BackgroundJobDetailComponent, {
       title: job?.jobTitle ?? jobId,
-      inputs: { jobId, batchId: job?.batchId ?? '' },
+      inputs: { jobId, batchId: job?.batchId ?? '', reason: job?.errorMsg ?? '' },
     });
   }
 }

@@ -88,13 +88,13 @@ function sortRows(
     .map(({ row }) => row);
 }
 
-/** Height of the window, as long as the component lives. A keyboard on the screen takes some of it away. */
+/** Height of the window: a keyboard on the screen takes some of it away. It is read when it is first asked for. */
 function followHeight(): Signal<number> {
-  const height = signal(innerHeight);
-  const follow = () => height.set(innerHeight);
+  const resizes = signal(0);
+  const follow = () => resizes.update((count) => count + 1);
   addEventListener('resize', follow);
   inject(DestroyRef).onDestroy(() => removeEventListener('resize', follow));
-  return height;
+  return computed(() => (resizes(), innerHeight));
 }
 
 /** Above these rows, a table whose rows have heights of their own is paged: all that it shows are in the page. */

@@ -14,6 +14,7 @@ import { getRandomNumber, messageOf, plainAlert, writeLog } from '../../../../ba
 import {
   countPages,
   fileTypeOfContent,
+  hasPages,
   objNameOf,
   type AssocTransaction,
   type DashboardRow,
@@ -112,7 +113,7 @@ export class AssocTransactionsComponent implements OnInit {
   protected readonly assocObject = this.sandbox.assocObject()!;
   private readonly content = this.sandbox.getSelectedContent()!;
   private readonly fileType = fileTypeOfContent(this.content);
-  protected readonly hasPages = ['pdf', 'zip'].includes(this.fileType);
+  protected readonly hasPages = hasPages(this.content);
   protected readonly records = this.sandbox.selectedTranObjects;
   protected readonly back = mdiArrowLeft;
   protected readonly close = mdiClose;
@@ -251,7 +252,7 @@ export class AssocTransactionsComponent implements OnInit {
   protected removePnlHandler(event: Event, id: string): void {
     event.stopPropagation();
     const record = this.records().find((one) => one['@ref_id'] === id);
-    if (record && record.action !== 'I') this.sandbox.removed.update((removed) => [...removed, id]);
+    if (record && (record.action !== 'I' || record.wasSent)) this.sandbox.removed.update((removed) => [...removed, id]);
     this.records.update((records) => records.filter((one) => one !== record));
   }
 
@@ -297,6 +298,7 @@ export class AssocTransactionsComponent implements OnInit {
         insert_data_arr: changesOf('I'),
         delete_data_arr: this.sandbox.removed().map((ref_id) => ({ ref_id })),
       };
+      this.records.update((records) => records.map((one) => (one.action === 'I' ? { ...one, wasSent: true } : one)));
       await this.sandbox.updateDocTransPageInfo(change, this.reference);
       const ref_ser_count = this.records().length;
       this.sandbox.objList.update((all) =>

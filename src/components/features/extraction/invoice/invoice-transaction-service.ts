@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { extractionServlet, readExtractedData, type ExtractedData } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
+import { whileSaving } from '../../../core/server.ts';
 import type { ShownDocument } from '../documents/shown-document.ts';
 
 /** An answer that says no, or is none. */
@@ -43,13 +44,8 @@ export class InvoiceTransactionService {
   }
 
   private send(ACTION: string, DATA: string, { id, name, type }: ShownDocument, reference?: string): Promise<string> {
-    return page.askSuite({
-      servlet: extractionServlet,
-      method: 'POST',
-      parameters: { ACTION, DATA, DOC_ID: id, DOC_NAME: name, FILE_TYPE: type },
-      reference,
-      isRepeatable: true,
-      quiet: true,
-    });
+    const parameters = { ACTION, DATA, DOC_ID: id, DOC_NAME: name, FILE_TYPE: type };
+    const question = { servlet: extractionServlet, method: 'POST', parameters, reference } as const;
+    return whileSaving((signal) => page.askSuite({ ...question, isRepeatable: true, quiet: true, signal }), 'Sending');
   }
 }

@@ -3,6 +3,7 @@ import { filter, firstValueFrom } from 'rxjs';
 import { parseXml, writeLog } from '../../../../base/index.ts';
 import { readErrors, SuiteFailure, type ServerError } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
+import { whileSaving } from '../../../core/server.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
 
 const parts = [
@@ -78,7 +79,9 @@ export class EditorRequestService {
     let text: string;
     try {
       const question = { servlet: 'RIAWizardHandlerServlet', method: 'POST', parameters, quiet: true } as const;
-      text = await page.askSuite({ ...question, isRepeatable: true });
+      const send = (signal?: AbortSignal) => page.askSuite({ ...question, isRepeatable: true, signal });
+      // What is typed meanwhile would not be in the saved order.
+      text = await (parameters.ACTION === 'finish' ? whileSaving(send) : send());
     } catch (error) {
       const errors = errorsOf(error);
       throw errors.length ? new Refusal(errors) : error;

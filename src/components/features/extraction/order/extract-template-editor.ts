@@ -172,18 +172,22 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   private async resume(): Promise<void> {
     const work = await this.kept.find();
     if (!work) return;
-    if (!(await this.ask('Unfinished order', 'You have begun this order earlier. Go on with it?')))
-      return this.kept.drop();
+    const question = 'You have begun this order earlier. Go on with it? "Cancel" gives up what you had entered.';
+    const isWanted = await this.ask('Unfinished order', question);
+    if (isWanted === false) return this.kept.drop();
+    if (!isWanted) return;
     // Documents were added under this id.
     this.editorData.EDITOR_ID = work.editorId;
-    await this.order.resume(work.order);
+    this.order.resume(work.order);
     if (work.document) this.show(work.document);
     this.isChanged = true;
   }
 
-  private async ask(title: string, question: string): Promise<boolean> {
+  /** Undefined when the question was taken away, as by a new sign-in. */
+  private async ask(title: string, question: string): Promise<boolean | undefined> {
     const answers = this.confirmBox.confirm(title, question).pipe(filter((answer) => answer !== ''));
-    return (await firstValueFrom(answers, { defaultValue: 'NO' })) === 'YES';
+    const answer = await firstValueFrom(answers, { defaultValue: undefined });
+    return answer && answer === 'YES';
   }
 
   private noteChange(): void {

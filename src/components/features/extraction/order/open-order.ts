@@ -116,12 +116,14 @@ export class OpenOrder {
   get work(): KeptOrder {
     return { header: this.header()!, lines: this.lines(), removed: this.removed };
   }
-  /** Goes on with an order that was entered earlier. */
-  async resume({ header, lines, removed }: KeptOrder): Promise<void> {
+  /**
+   * Goes on with an order that was entered earlier. The suite is not told it anew as long as it knows it: it may have
+   * saved it, and then saves no second one.
+   */
+  resume({ header, lines, removed }: KeptOrder): void {
     this.header.set(header);
     this.lines.set(lines);
     this.removed = removed;
-    await this.tellAnew();
   }
 
   rowsOf(formNo: number): readonly TransactionRow[] {

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser';
 import { listDocuments } from '../../../../../server/company/documents.ts';
 import { recordsOf } from '../../../../../server/company/records.ts';
 import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
-import { exportToWindow, replacePlainAlert } from '../../../../base/index.ts';
+import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../../base/index.ts';
 import type { RowValues } from '../../../../contract/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../../core/plugin-config.ts';
@@ -134,6 +134,35 @@ test('an order that was begun before the app was closed goes on', async () => {
   await open('A', '', 'another');
   await press('YES');
   await expect.element(field('Remarks')).toHaveValue('Ring twice');
+});
+
+test('an order whose saving was not answered is saved once, also after the app was closed', async () => {
+  await open('A');
+  await fillFrom('Albion Stores orders again');
+  await expect.element(field('Quantity, line 3')).toHaveValue('10');
+  const before = orders().length;
+  suite.try('half', { match: 'finish', times: 2 });
+  await press('Save');
+  await expect.element(page.getByText(/cannot be read/)).toBeVisible();
+  await press('Save');
+  await expect.poll(() => suite.requests.filter(({ body }) => body.includes('ACTION=finish')).length).toBe(2);
+  const events = await open('A', '', 'another');
+  await press('YES');
+  await press('Save');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1002' }, { id: 'close' }]);
+  expect(orders()).toHaveLength(before + 1);
+});
+
+test('what was kept stays when the order cannot be opened', async () => {
+  const work = (kept = { order: {}, editorId: 'editor', document: null });
+  const signedIn = vi.spyOn(VeltoGlobal.getInstance(), 'isSignedIn').mockReturnValue(true);
+  suite.network = false;
+  await open('A');
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  // The next one takes its place.
+  await open('V', 'DO-1001');
+  signedIn.mockRestore();
+  expect(kept).toBe(work);
 });
 
 test('nothing can be changed in view mode, nor without an answer of the server', async () => {

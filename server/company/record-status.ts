@@ -1,0 +1,20 @@
+import type { RecordStatus } from '../../src/contract/index.ts';
+import { findMaster, type Records } from './records.ts';
+
+/** Records that are no longer in use, by company: "customer C1001". */
+const unused = new WeakMap<Records, Set<string>>();
+
+export const statusOf = (company: Records, objName: string, key: string): RecordStatus =>
+  unused.get(company)?.has(`${objName} ${key}`) ? 'N' : 'Y';
+
+/** Gives the reason of a refusal, or nothing. */
+export function changeStatus(company: Records, objName: string, key: string, status: RecordStatus): string {
+  const record = findMaster(company, objName, key);
+  if (!record) return 'This record is not known.';
+  if (record.on_hold === 'true') return `${record.cust_name} is on hold: only the accounts department can change that.`;
+  const keys = unused.get(company) ?? new Set<string>();
+  unused.set(company, keys);
+  if (status === 'N') keys.add(`${objName} ${key}`);
+  else keys.delete(`${objName} ${key}`);
+  return '';
+}

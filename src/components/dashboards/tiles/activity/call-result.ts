@@ -1,0 +1,44 @@
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import type { SalesDay } from '../../../../contract/index.ts';
+import { PictureComponent } from '../../../core/picture.ts';
+import { getSVGImage } from '../../engine/pictures.ts';
+import { readFigure } from '../../engine/rows.ts';
+
+/** Says whether the day went by its plan: visits that were not on it count against it. */
+@Component({
+  selector: 'qv-call-result',
+  imports: [PictureComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    div {
+      display: flex;
+      gap: var(--space-3);
+      align-items: center;
+      min-height: 52px;
+    }
+    qv-picture {
+      flex: none;
+      width: 40px;
+      height: 40px;
+    }
+  `,
+  template: `
+    @let text = todaysCallInfo().data.CALL_RESULT_DESCR;
+    @if (isAsPlanned()) {
+      <div id="asperplan"><qv-picture [src]="pictures.smiley" />{{ text || 'As per plan' }}</div>
+    } @else {
+      <div id="notasperplan"><qv-picture [src]="pictures.sad" />{{ text }}</div>
+    }
+  `,
+})
+export class SummaryComponent {
+  /** A tile whose data are a salesperson's day. */
+  readonly todaysCallInfo = input.required<{ data: Partial<SalesDay> }>();
+  protected readonly pictures = { smiley: getSVGImage('smiley.svg'), sad: getSVGImage('sad_face.svg') };
+  /** Visits that were not planned; undefined where the day does not tell them. */
+  protected readonly planCount = computed(
+    () =>
+      this.todaysCallInfo().data.VISIT_SUMMARY?.findLast(({ OPTION_NAME }) => OPTION_NAME === 'Unlisted')?.OPTION_VALUE,
+  );
+  protected readonly isAsPlanned = computed(() => !readFigure(this.planCount()));
+}

@@ -1,0 +1,30 @@
+import { Injectable } from '@angular/core';
+
+type StoredRecord = Record<string, unknown>;
+
+function readRecord(key: string): StoredRecord | null {
+  const text = localStorage.getItem(key) ?? '';
+  if (!text.trim()) return null;
+  try {
+    return JSON.parse(text) as StoredRecord | null;
+  } catch {
+    // Something else lies there: it is replaced by the next value.
+    return null;
+  }
+}
+
+/** Fields of records that web storage holds as JSON, each by a path: "CUSTOMER_INFO~HISTORY". */
+@Injectable({ providedIn: 'root' })
+export class StoragePathService {
+  /** Empty without a record, undefined without the field. */
+  getItem(path: string): unknown {
+    const [key = '', field = ''] = path.split('~');
+    const record = readRecord(key);
+    return record ? record[field] : '';
+  }
+
+  setItem(path: string, value: unknown): void {
+    const [key = '', field = ''] = path.split('~');
+    localStorage.setItem(key, JSON.stringify({ ...readRecord(key), [field]: value }));
+  }
+}

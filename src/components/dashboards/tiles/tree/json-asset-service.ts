@@ -1,0 +1,47 @@
+import { Injectable } from '@angular/core';
+import { defer, type Observable } from 'rxjs';
+import { messageOf, writeLog } from '../../../../base/index.ts';
+
+/** Reads JSON files that come with the bundle. */
+@Injectable()
+export class JsonAssetService {
+  readonly hostUrl = this.getHostURL();
+
+  /** By the file's name without its ending. Fails with the answer itself where the server does not have the file. */
+  getJsonData<Data extends object>(name: string): Observable<Partial<Data>> {
+    return defer(async () => {
+      const response = await fetch(`angplugin/assets/${encodeURIComponent(name)}.json`);
+      if (!response.ok) throw response;
+      return this.extractData<Data>(response);
+    });
+  }
+
+  /** An empty object for a file that holds nothing. */
+  async extractData<Data extends object>(response: Response): Promise<Partial<Data>> {
+    return ((JSON.parse((await response.text()).trim() || 'null') as Data | null) ?? {}) as Partial<Data>;
+  }
+
+  /** A stream that fails with the reason in words: `getJsonData(name).pipe(catchError(assets.handleError))`. */
+  readonly handleError = (error: unknown): Observable<never> =>
+    defer(async () => {
+      const text = error instanceof Response ? await wordsOf(error) : messageOf(error);
+      writeLog(`Service handleError: ${text}`);
+      throw new Error(text);
+    });
+
+  getHostURL(): string {
+    return localStorage.getItem('HOST_URL') ?? '';
+  }
+}
+
+async function wordsOf(response: Response): Promise<string> {
+  const text = await response.text();
+  let body: unknown = text;
+  try {
+    body = JSON.parse(text);
+  } catch {
+    // A page, or nothing.
+  }
+  const reason = (body as { error?: unknown } | null)?.error || JSON.stringify(body);
+  return `${response.status} - ${response.statusText} ${String(reason)}`;
+}

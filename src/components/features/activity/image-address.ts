@@ -1,0 +1,32 @@
+import { computed, Injectable, linkedSignal, signal } from '@angular/core';
+import { buildQueryString } from '../../../base/index.ts';
+
+export interface ImageConfig {
+  hostUrl: string;
+  fldValue: string;
+  altFldValue: string;
+  objName: string;
+  object: string;
+  docAttachType: string;
+  /** Address of the picture that replaces one that cannot be loaded. */
+  errorImage: string;
+}
+
+/** Address of the picture that a record has. */
+@Injectable()
+export class CustomImageAddress {
+  readonly config = signal<ImageConfig | null>(null);
+  private readonly servletPath = '/tarvex/CustomMenuImageServlet?';
+  private readonly address = computed(() => {
+    const config = this.config();
+    if (!config) return '';
+    const { hostUrl, fldValue, altFldValue, objName, object, docAttachType } = config;
+    const parameters = { fldValue, ALT_FLD_VALUE: altFldValue, objName, object, docAttachType };
+    return hostUrl + this.servletPath + buildQueryString(Object.entries(parameters));
+  });
+  readonly imagePath = linkedSignal(() => this.address());
+
+  onError(): void {
+    this.imagePath.set(this.config()?.errorImage ?? '');
+  }
+}

@@ -1,0 +1,46 @@
+import { Injectable } from '@angular/core';
+import {
+  masterRecordKeys,
+  masterRecordKinds,
+  masterRecordPath,
+  type DashboardRow,
+  type MasterRecordKind,
+  type PluginConfig,
+} from '../../../contract/index.ts';
+import { compDataOf } from '../../core/plugin-host.ts';
+import { askForJson, unreadable } from '../../core/server.ts';
+import { textIn } from '../../dashboards/engine/rows.ts';
+
+/** Kind of the card that a component's name stands for: "customer-details". */
+export const kindOf = (config: PluginConfig): MasterRecordKind | undefined =>
+  masterRecordKinds.find((kind) => compDataOf(config).componentName === `${kind}-details`);
+
+const rowOf = (config: PluginConfig): DashboardRow => (compDataOf(config).feedData as DashboardRow | undefined) ?? {};
+
+/** Finds the record that a card is to show. */
+@Injectable({ providedIn: 'root' })
+export class CardDataService {
+  /** Key that the opener has told as `fieldValue`, or that stands in the row that it has opened the card for. */
+  getFieldValue(config: PluginConfig): string {
+    const kind = kindOf(config);
+    return (
+      textIn({ ...compDataOf(config) }, 'fieldValue') || (kind ? textIn(rowOf(config), masterRecordKeys[kind]) : '')
+    );
+  }
+
+  async getDataByColumn(kind: MasterRecordKind, key: string): Promise<DashboardRow[]> {
+    const { result, message, data } = await askForJson<{ result?: string; message?: string; data?: DashboardRow[] }>({
+      servlet: masterRecordPath + kind,
+      parameters: { KEY: key },
+    });
+    if (result !== 'success') throw new Error(message || 'The server does not show this record.');
+    if (!Array.isArray(data)) throw unreadable();
+    return data;
+  }
+
+  /** Code and type of the party in the row that the opener has shown; an empty list where there is none. */
+  getSundryDetails(config: PluginConfig): string[] {
+    const [code = '', type = ''] = ['SUNDRY_CODE', 'SUNDRY_TYPE'].map((column) => textIn(rowOf(config), column));
+    return code ? [code, type] : [];
+  }
+}

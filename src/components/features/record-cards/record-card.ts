@@ -1,0 +1,77 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
+import { messageOf } from '../../../base/index.ts';
+import type { DashboardRow, MasterRecordKind, PluginConfig } from '../../../contract/index.ts';
+import { MessageComponent } from '../../core/message.ts';
+import type { PluginComponent } from '../../core/plugin-host.ts';
+import { CardDataService, kindOf } from './card-service.ts';
+import { CardTableComponent } from './card-table.ts';
+import { cards } from './cards.ts';
+
+/** A master record to read. The component's name tells its kind: "customer-details". */
+@Component({
+  selector: 'qv-record-card',
+  imports: [CardTableComponent, MessageComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      max-width: var(--measure);
+      margin: 0 auto;
+    }
+  `,
+  template: `
+    @if (records()?.[0]; as record) {
+      <qv-card-table [lines]="lines()" [record]="record" />
+    } @else {
+      <qv-message
+        [loading]="isLoading()"
+        [failure]="failure()"
+        [empty]="records() === null ? 'No record was chosen' : 'No data found'"
+        (retry)="load()"
+      />
+    }
+  `,
+})
+export class RecordCardComponent implements PluginComponent, OnInit {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+  /** Code of a party, which goes before the key of the metadata. */
+  readonly sunCode = input<string | null>(null);
+  /** Where another card shows this one. */
+  readonly kind = input<MasterRecordKind>();
+
+  /** Undefined until the answer has come, null without a key. */
+  protected readonly records = signal<DashboardRow[] | null | undefined>(undefined);
+  protected readonly isLoading = signal(false);
+  protected readonly failure = signal('');
+  private readonly ownKind = computed(() => this.kind() ?? kindOf(this.pluginMetadata()));
+  protected readonly lines = computed(() => cards[this.ownKind()!]);
+  private readonly service = inject(CardDataService);
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    const kind = this.ownKind();
+    const fieldValue = this.sunCode() || this.service.getFieldValue(this.pluginMetadata());
+    if (!kind || !fieldValue) return this.records.set(null);
+    this.isLoading.set(true);
+    this.failure.set('');
+    try {
+      this.records.set(await this.service.getDataByColumn(kind, fieldValue));
+    } catch (error) {
+      this.failure.set(messageOf(error));
+    }
+    this.isLoading.set(false);
+  }
+}

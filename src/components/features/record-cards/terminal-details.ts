@@ -1,0 +1,38 @@
+import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
+import type { DashboardRow, PluginConfig } from '../../../contract/index.ts';
+import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { CardTableComponent } from './card-table.ts';
+import { value } from './cards.ts';
+
+/** A device that the opener knows all about: nothing is asked for it. */
+@Component({
+  selector: 'qv-terminal-details',
+  imports: [CardTableComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  styles: `
+    :host {
+      display: block;
+      max-width: var(--measure);
+      margin: 0 auto;
+    }
+  `,
+  template: `<qv-card-table [lines]="lines" [record]="devicedetails()" />`,
+})
+export class TerminalDetailsComponent implements PluginComponent {
+  readonly pluginMetadata = input.required<PluginConfig>();
+  readonly selected = output<unknown>();
+  /** The opener tells them beside its other data, or as the row that it has opened the card for. */
+  protected readonly devicedetails = computed((): DashboardRow => {
+    const compData = compDataOf(this.pluginMetadata());
+    return { ...compData, ...(compData.feedData as DashboardRow | undefined) };
+  });
+  protected readonly lines = [
+    value('Terminal', 'TERMINAL_ID'),
+    value('Device', 'DEVICE_MODEL'),
+    value('System', 'OS_VERSION'),
+    value('Version of the app', 'APP_VERSION'),
+    value('User', 'USER_NAME'),
+    value('Site', 'SITE_DESCR'),
+    value('Last seen', 'LAST_SEEN'),
+  ];
+}
