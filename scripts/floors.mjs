@@ -26,7 +26,7 @@ const floors = [
 const floorOf = (folder) => floors.findIndex((floor) => floor.includes(folder));
 
 /** The document engine: it knows the page around it only by its `Surroundings`, so that other bodies can host it. */
-const engine = ['plugins/core', 'plugins/documents', 'plugins/attachments'];
+const engine = ['plugins/core', 'plugins/documents', 'plugins/attachments', 'plugins/usage'];
 const engineBasis = ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridges'];
 
 /** Bodies of their own beside the app, each with the folders that it shares with it. Nothing imports them. */

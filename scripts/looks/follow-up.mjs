@@ -12,10 +12,12 @@ export default async function followUp(page, look) {
   await look('follow-up actions');
   await press('Add');
   await page.getByRole('textbox', { name: 'What is to be done' }).fill('Ask how the delivery was');
+  // Roads of other devices add lines at the same time.
+  const line = 10 + Math.floor(Math.random() * 1e6);
+  await page.getByRole('spinbutton', { name: 'Line' }).fill(String(line));
   await look('follow-up action');
   await press('Save');
-  await page.getByText('Ask how the delivery was').waitFor();
-  await press('More for line 3');
+  await press(`More for line ${line}`);
   await look('follow-up menu');
   await press('SMS');
   await page.getByRole('textbox', { name: 'Code of the format' }).waitFor();

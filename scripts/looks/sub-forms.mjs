@@ -71,7 +71,7 @@ export default async function subForms(page, look) {
   await press('Done Check the dates');
   await press('Next');
   await page.getByText('Counter stand', { exact: true }).click();
-  await page.getByRole('button', { name: /^Add / }).nth(1).click();
+  await press('Add Window poster');
   await look('cards');
   await leave();
 

@@ -273,7 +273,7 @@ export function understand(sentence: string, company: Company, user: User): Answ
   const isComplete = found.length === skill.intent.INTENT_ARGS.length;
   if (!skill.answer || skill.saves || !isComplete)
     return {
-      response: isComplete ? '' : 'Please fill in what is missing.',
+      response: !isComplete ? 'Please fill in what is missing.' : skill.saves ? 'Is this right? Then send it.' : '',
       intent: { ...skill.intent, VALUES },
     };
   const values = Object.fromEntries(found.map(([name, { id }]) => [name, id]));

@@ -106,6 +106,7 @@ const others: Omit<LibraryFile, 'id'>[] = [
     title: 'Stand for 80 packets',
     descr: '#displays',
     pages: 0,
+    places: ['store_check/GUIDE'],
     content: () => paintPicture(1200, 900, 4),
   },
   {

@@ -46,10 +46,12 @@ export const conversations: Conversation[] = [
   {
     path: compliancePage,
     answer({ suite: { company }, get }) {
-      const visits = recordsOf(company, 'planned_visit').map(headOf);
+      const customer = get('name');
+      const planned = recordsOf(company, 'planned_visit').map(headOf);
+      const visits = planned.filter(({ cust_name }) => !customer || cust_name === customer);
       const rows = visits.slice(0, 12).map(({ start_at = '', cust_name = '' }) => [start_at, cust_name, 'Seen']);
       const cells = rows.map((row) => `<tr>${row.map((cell) => `<td>${escapeHtml(cell)}</td>`).join('')}</tr>`);
-      const body = `<h3>${escapeHtml(get('personName') || get('name'))}</h3><table>${cells.join('')}</table>`;
+      const body = `<h3>${escapeHtml(get('personName') || customer)}</h3><table>${cells.join('')}</table>`;
       return { type: 'text/html', body: `<!doctype html><body style="font-family: sans-serif">${body}</body>` };
     },
   },

@@ -23,8 +23,8 @@ export const readStartData = (text: string): Record<string, string> =>
  * opens a screen. Settled, beside the names:
  *
  *   JSONDATA                `{"OBJ_NAME": "sales_order", "OBJ_TYPE": "T", "TITLE": "Orders", "START_DATA": "{…}"}`, an
- *                           object, of which the name is enough; or `{"IS_TESSEL_ASSISTANT": "true", "REQUEST": "…"}`, a
- *                           request to the assistant
+ *                           object, of which the name is enough; or a request to the assistant,
+ *                           `{"IS_TESSEL_ASSISTANT": "true", "REQUEST": "…"}`
  *   DASHBOARD.JSONDATA      `{"PAGE": "2"}`, a page of the dashboard
  *   DASHBOARD.ANG_JSONDATA  `{"NAME": "sales", "TITLE": "Sales"}`, a dashboard of the component bundle
  */

@@ -148,6 +148,14 @@ test('the picture of a user is cut by the tool of the page, and has an address o
   expect([(await fetch(FILE_URL!)).headers.get('content-type'), ACTION]).toEqual(['image/png', undefined]);
 });
 
+test('a page hears which server plugins ask that are told of none', () => {
+  const heard = vi.fn();
+  vi.stubGlobal('getGlobalHostUrl', heard);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  create('AttachmentsPlugin');
+  expect([heard.mock.lastCall, (window as { hostURL?: string }).hostURL]).toEqual([[''], '']);
+});
+
 test('an ended session is told where the documents would be', async () => {
   suite.try('session', { match: 'DOCUMENT_GET_DATA' });
   const { plugin } = create('AttachmentsPlugin');

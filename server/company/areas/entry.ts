@@ -102,6 +102,7 @@ const goodsReturn: SuiteObject = {
     {
       title: 'Goods',
       scrFlag: 'T',
+      formViewOpts: 'rows=cells',
       key: ['item_code'],
       dispMetadata: '<item_descr> - <qty> - <amount>',
       columns: [

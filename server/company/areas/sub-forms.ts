@@ -194,11 +194,19 @@ const storeCheck: SuiteObject = {
       dispMetadata: '<display>',
       thumbImageCol: 'display',
       thumbObj: 'store_check',
-      choice: () => displays.map((display, index) => ({ display, item_integral_qty: index % 2 ? '5' : '1' })),
+      choice: () =>
+        displays.map((display, index) => ({
+          display,
+          item_integral_qty: index % 2 ? '5' : '1',
+          // The first one comes with instructions.
+          guide: index ? '' : 'GUIDE',
+        })),
       columns: [
         text('display', 'Display', { fixed: true }),
         text('item_integral_qty', 'In a pack', { fixed: true, hidden: true }),
         number('qty_1', 'Pieces'),
+        text('guide', 'How to set it up', { edit: 'attach', fixed: true }),
+        text('photos', 'Photos', { edit: 'attach' }),
       ],
     },
   ],

@@ -2,6 +2,7 @@ import {
   ApplicationRef,
   ChangeDetectionStrategy,
   Component,
+  computed,
   createComponent,
   DestroyRef,
   effect,
@@ -35,7 +36,13 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
  * Shows markup of the server over a record or a list of rows. `{{NAME}}`, `*ngIf`, `*ngFor`, bound attributes and
  * clicks mean what they mean in a component's template, but are read and never run. A changed context is a new object.
  */
-@Component({ selector: 'dynamic-template', changeDetection: ChangeDetectionStrategy.OnPush, template: '' })
+@Component({
+  selector: 'dynamic-template',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  template: '',
+  // Suggestions of a component in the markup may reach beyond it.
+  host: { '[class.served-markup]': 'hasOnlyMarkup()', '[style.display]': "hasOnlyMarkup() ? 'block' : null" },
+})
 export class DynamicTemplateComponent {
   readonly template = input.required<string>();
   readonly context = input<unknown>();
@@ -44,6 +51,7 @@ export class DynamicTemplateComponent {
   /** Functions that a click may call, beside `onDrillDown`. */
   readonly functions = input<Record<string, (...values: never[]) => unknown>>({});
   readonly onDrillDown = output<TemplateDrillDown>();
+  protected readonly hasOnlyMarkup = computed(() => !Object.keys(this.elements()).length);
 
   private readonly place = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly application = inject(ApplicationRef);

@@ -14,6 +14,8 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
   } catch {
     throw unreadable();
   }
+  // So the suite answers a request that it does not carry out.
+  if (answer === false) throw new Error('The server has refused this.');
   if (copyKey) componentCopies.put(copyKey, text);
   return answer;
 }

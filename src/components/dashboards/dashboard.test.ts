@@ -77,6 +77,7 @@ test.each([
   ['status500', 'status 500'],
   ['page', 'A web page came'],
   ['half', 'cannot be read'],
+  ['no', 'refused'],
   ['errors', 'The server refused this.'],
 ] as const)('one source that fails (%s) says so in its place', async (kind, words) => {
   suite.try(kind, { match: 'CustomerSalesServlet' });

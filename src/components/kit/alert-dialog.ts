@@ -97,7 +97,7 @@ export class AlertDialogService {
     const answer = new BehaviorSubject<First | AlertAnswer>(first);
     const dialog = this.dialog.open<AlertDialogComponent, AlertDialogData, AlertAnswer>(AlertDialogComponent, {
       data,
-      maxWidth: '400px',
+      maxWidth: 'min(400px, calc(100vw - 32px))',
       disableClose: true,
       closeOnNavigation: false,
     });

@@ -80,7 +80,7 @@ test("the object's script hears what the assistant's camera has seen", async () 
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
   await press('Add new attachment.');
   await press(/Shelf/);
-  await press('AI Object');
+  await page.getByRole('tab', { name: 'AI Object' }).click();
   await press('Sense camera');
   await press('Done');
   await expect.poll(() => document.querySelector<HTMLInputElement>('[id$=reference]')?.value).toBe('12 boxes');

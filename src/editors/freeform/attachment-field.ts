@@ -1,5 +1,5 @@
 import { getRandomNumber, VeltoGlobal } from '../../base/index.ts';
-import { readFieldId } from '../../contract/index.ts';
+import { readFieldId, type DocumentEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { addCachingKeyToLocalStorage } from '../../offline/index.ts';
@@ -47,7 +47,10 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       plugin.init(this.getOptions());
       plugin.setEditTableMode(this.settings.isCell === true);
       if (transaction.offline) plugin.setOffline(true, this.noteCachingId());
-      plugin.addHandler({ onDone: (event) => this.onDone(event) });
+      plugin.addHandler({
+        onDone: (event) => this.onDone(event),
+        onViewed: (document, since) => this.onViewed(document, since),
+      });
       this.onDispose(() => plugin.dispose());
       // Without a network nothing of a new record has left the device.
       const isNew = this.value ? !transaction.key && transaction.offline : !this.recordKey;
@@ -79,6 +82,22 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     const cachingId = `A${editorId}`;
     addCachingKeyToLocalStorage(cachingId, objName, editorId);
     return cachingId;
+  }
+
+  /** On a card, documents that come with it are its content. */
+  private onViewed({ id, name, fileType }: DocumentEntry, since: number): void {
+    if (!this.settings.readOnly) return;
+    const { formNo, domId } = readFieldId(this.fieldId)!;
+    const now = Date.now();
+    const viewing = {
+      DOC_ID: id,
+      DOC_NAME: name,
+      FILE_TYPE: fileType,
+      START_TIME: since,
+      END_TIME: now,
+      TOTAL_TIME: now - since,
+    };
+    this.settings.transaction.selection.takeUsage(formNo, domId, [viewing]);
   }
 
   private onDone({ action, seen }: DoneEvent): void {

@@ -318,14 +318,20 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       // Without a network there may be another way on.
       if (!this.isFinished) this.drawBars();
       this.enableOtherButtons();
-      if (this.page === page && document.activeElement === document.body) this.focusAgain(focused);
+      this.focusAgain(page, focused);
+      // A message has the focus until it closes.
+      void VeltoAlertBox.getInstance()
+        .whenAnswered()
+        .then(() => this.focusAgain(page, focused));
       this.typedAhead.release(result !== false && (this.page !== page || result === page));
     }
   }
 
-  /** Keys go on where they were, if that is still there. */
-  private focusAgain(element: HTMLElement | null): void {
-    if (element?.isConnected && !bringsKeyboard()) element.focus({ preventScroll: true });
+  /** Keys go on where they were, if that is still there; scans go on in their box. */
+  private focusAgain(page: FormPage | null, element: HTMLElement | null): void {
+    if (this.page !== page || !this.element.isConnected || document.activeElement !== document.body) return;
+    if (page instanceof LineList && page.takesScans) page.focusFirst();
+    else if (element?.isConnected && !bringsKeyboard()) element.focus({ preventScroll: true });
   }
 
   private async finish(): Promise<void> {

@@ -16,6 +16,8 @@ export interface ChoiceOwner {
   /** Filled in on the row, and those that show when it is opened. */
   readonly inline: readonly FormField[];
   readonly further: readonly FormField[];
+  /** Documents that come with a row, to look at. */
+  readonly contents: readonly FormField[];
   find(domId: number): TransactionRow;
   /** Rows are added and counted by a button of their own. */
   readonly hasAddOption: boolean;
@@ -66,7 +68,9 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     if (row.values.additional_info) element.append(createInfoButton(this.transaction, row));
     if (owner.further.length) element.append((this.toggle = this.createToggle(described.textContent.trim())));
     element.classList.toggle('expands', owner.further.length > 0);
-    if (owner.inline.length) this.addFields(this, owner.inline);
+    const contents = owner.contents.filter(({ name }) => row.values[name]);
+    const fields = [...contents, ...owner.inline];
+    if (fields.length) this.addFields(this, fields);
     if (owner.hasAddOption) this.addOption = this.add(new AddOption(this, described.textContent.trim()));
     this.refresh();
   }

@@ -29,6 +29,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   readonly host: FieldHost;
   readonly inline: readonly FormField[];
   readonly further: readonly FormField[];
+  readonly contents: readonly FormField[];
   readonly hasAddOption: boolean;
   private readonly view: FormView;
   private readonly tools: ListTools;
@@ -61,12 +62,14 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     const count = this.view.opensRows ? 0 : fields.length > mostInline ? mostInline - 1 : mostInline;
     this.inline = fields.slice(0, count);
     this.further = fields.slice(count);
+    const shown = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
+    this.contents = shown.filter(({ editStyle, readOnly }) => editStyle === 'attach' && readOnly);
     this.drawTitle = compileRowTitle(details, formNo);
     this.drawPicture = compileRowPicture(details, formNo);
     const worth = findWorth(details, formNo);
     const { group, across } = this.view;
-    const inFields = [...fields.map(({ name }) => name), addedQuantity];
-    this.toldElsewhere = new Set([...inFields, worth?.name ?? '', group, across]);
+    const inFields = [...fields, ...this.contents].map(({ name }) => name);
+    this.toldElsewhere = new Set([...inFields, addedQuantity, worth?.name ?? '', group, across]);
 
     const placeholder = group ? 'Search Product' : 'Search';
     this.tools = this.add(new ListTools(transaction, () => this.narrow(), { placeholder, isChoice: true }));
@@ -80,17 +83,17 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.chunks[0]?.draw();
     this.drawWhenNear();
 
-    const shown = new Map(this.rows.map((row) => [row.domId, row]));
+    const byNumber = new Map(this.rows.map((row) => [row.domId, row]));
     const find = (fieldId: string) => {
       const field = readFieldId(fieldId);
-      return field?.formNo === formNo ? shown.get(field.domId) : undefined;
+      return field?.formNo === formNo ? byNumber.get(field.domId) : undefined;
     };
     const follow = (changed: Iterable<ChoiceRow | undefined>) => {
       for (const row of new Set(changed)) row?.refresh();
       this.tellSoon();
     };
     this.onDispose(transaction.events.on('fields', (ids) => follow(ids.map(find))));
-    this.onDispose(transaction.events.on('selection', ({ domId }) => follow([shown.get(domId)])));
+    this.onDispose(transaction.events.on('selection', ({ domId }) => follow([byNumber.get(domId)])));
     // A fault may stand at a row that nobody has seen yet.
     this.onDispose(
       transaction.events.on('faults', () => [...transaction.faults.all.keys()].forEach((id) => find(id)?.draw())),

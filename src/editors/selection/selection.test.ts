@@ -1,17 +1,20 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, readTaxLines, readTransaction } from '../../contract/index.ts';
 import { listKept, sync } from '../../offline/index.ts';
+import { contribute as offerPlugins } from '../../plugins/contribution.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import type { EditorArguments, VeltoEditorContainer } from '../screen/index.ts';
+import { findLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
 contribute();
+offerPlugins();
 
 beforeEach(() => {
   suite = startSession();
@@ -322,6 +325,35 @@ test('a row is added by the pack, counted, and taken away with the last one', as
   await vi.waitFor(async () => expect(await isTicked('End of aisle')).toBe(false));
   (await choice('End of aisle')).querySelector('input')!.click();
   await vi.waitFor(() => expect(pieces()).toBe('5'));
+});
+
+test('who looks at what a card has to show chooses the card, and the script hears of it', async () => {
+  await open('store_check');
+  const heard: string[] = [];
+  const listen = (_form: string, action: string, ...[, , name, , , value]: string[]) =>
+    void heard.push([action, name, action === 'usagedata' ? JSON.parse(value!)[0].DOC_NAME : ''].join());
+  Object.assign(window, { localItemChange: listen });
+  findLocalItemChange('store_check');
+  onTestFinished(() => forgetLocalItemChange('store_check'));
+  await press('Next');
+  await press('Next');
+  await press('stand.png');
+  await find('.documentName', 'stand.png');
+  await press('Back');
+  await vi.waitFor(() => expect(heard).toEqual(['itemchange,select,', 'itemchange,,', 'usagedata,,stand.png']));
+  expect(await isTicked('Counter stand')).toBe(true);
+});
+
+test('a row that is chosen again still has its documents', async () => {
+  await open('store_check');
+  await press('Next');
+  await press('Next');
+  await choice('End of aisle');
+  const { selection, data } = transaction();
+  selection.hostOf(4).setValue('Detail4.2.photos', 'R1');
+  await selection.tick(4, 2, false);
+  await selection.tick(4, 2, true);
+  expect(data.getRow(4, 2)!.values.photos).toBe('R1');
 });
 
 test('taxes follow a changed percentage, and are saved with their line', async () => {

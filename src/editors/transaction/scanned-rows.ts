@@ -74,7 +74,8 @@ export class ScannedRows {
     await this.entering;
     events.emit('pending', null);
     if (this.count) throw new Error(`${this.count} scans are not entered yet. ${this.obstacle}`.trim());
-    if (this.refusedCount > refusedCount) throw new Error('The last scans were not all taken. Please check them.');
+    // It is told beside the scans: a message in front would take the next one.
+    if (this.refusedCount > refusedCount) throw new SuiteFailure('errors');
   }
 
   private tell(refused?: { text: string; reason: string }): void {

@@ -1,4 +1,4 @@
-import { readFieldId, writeFieldId, type RowValues, type TransactionRow } from '../../contract/index.ts';
+import { readFieldId, writeFieldId, type RowValues, type TransactionRow, type Viewing } from '../../contract/index.ts';
 import { isOwn, taxForm } from '../../objects/index.ts';
 import type { FieldHost } from '../../widgets/index.ts';
 import { getEntryFields, getOwnKeyColumns, isChoosing } from './choosing.ts';
@@ -7,6 +7,9 @@ import type { RowStore } from './row-store.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 import type { StepLock } from './step-lock.ts';
+
+/** One viewing of a card's document, as the object's script gets it. */
+export type CardUsage = Omit<Viewing, 'USER_ID' | 'USER_NAME'> & { DOC_ID: string };
 
 /** A list in which the user chooses rows and fills them in where they stand. The server takes it in as a whole. */
 export class Selection {
@@ -100,7 +103,9 @@ export class Selection {
     row.selected = isWanted ? 'Y' : 'N';
     this.state.isChanged = true;
     const begun = isWanted ? (this.beginnings.get(formNo) ?? {}) : {};
-    const names = getEntryFields(this.state.details, formNo).map(({ name }) => name);
+    // Documents are kept under the value of their field: a row that is chosen again still has them.
+    const entered = getEntryFields(this.state.details, formNo).filter(({ editStyle }) => editStyle !== 'attach');
+    const names = entered.map(({ name }) => name);
     const concerned = names.filter((name) =>
       isWanted ? !row.values[name] : formNo !== taxForm && name !== 'tax_perc',
     );
@@ -108,6 +113,15 @@ export class Selection {
     fields.workOutHere({ field: { formNo, domId, name: isWanted ? 'select' : 'deselect' } });
     if (!isWanted) fields.forgetRow(row);
     events.emit('selection', row);
+  }
+
+  /** The user has looked at what a card has to show: that chooses the card, and the object's script hears of it. */
+  takeUsage(formNo: number, domId: number, usage: readonly CardUsage[]): void {
+    if (!usage.length || !this.isOpen || this.state.details.getTabType(formNo) !== 'C') return;
+    this.choose(formNo, domId);
+    const field = { formNo, domId, name: '' };
+    this.fields.workOutHere({ field });
+    this.fields.workOutHere({ field, action: 'usagedata', value: JSON.stringify(usage) });
   }
 
   /** The user ticks a row. What it is worth follows from what it begins with. */

@@ -237,8 +237,9 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private drawNotes(): void {
     const { page, notice } = this;
     const state = describeState(page);
-    const isNarrowed = !state.text && this.firstQuery !== undefined;
-    const narrowed: Note = { text: 'Only what you searched for.', action: ['Show all', () => this.ask()] };
+    const isNarrowed = this.firstQuery !== undefined && (!state.text || state.text === noData);
+    const words = page.found.length ? 'Only what you searched for.' : 'Nothing fits what you searched for.';
+    const narrowed: Note = { text: words, action: ['Show all', () => this.ask()] };
     const { text, detail = '', action } = isNarrowed ? narrowed : state;
     notice.className = page.found.length ? 'feed-notice' : 'feed-empty';
     notice.hidden = !text;

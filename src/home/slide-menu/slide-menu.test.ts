@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn } from '../../../test/session.ts';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
@@ -57,6 +58,28 @@ test('a finger from the left edge opens the menu, and what it has touched lets g
   await vi.waitFor(() => expect(slidePopups.size).toBe(1));
   expect(heard).toEqual(['pointerdown', 'pointercancel']);
   row.remove();
+});
+
+test('on a wide tablet the edge belongs to the menu that was pushed off the page', async () => {
+  const state = VeltoGlobal.getInstance();
+  const { deviceType } = state;
+  await page.viewport(1024, 768);
+  onTestFinished(() => {
+    state.deviceType = deviceType;
+    state.setMenuCollapsed(false);
+    return page.viewport(414, 896);
+  });
+  state.setSignedIn(true);
+  state.deviceType = 'Tablet';
+  state.setMenuCollapsed(true);
+  const cancelled = vi.fn();
+  document.body.addEventListener('pointercancel', cancelled, { once: true });
+  for (const [type, clientX] of [
+    ['pointerdown', 5],
+    ['pointermove', 60],
+  ] as const)
+    document.body.dispatchEvent(new PointerEvent(type, { clientX, pointerType: 'touch', bubbles: true }));
+  expect(cancelled).not.toHaveBeenCalled();
 });
 
 test('what the server refuses is no favourite', async () => {

@@ -44,7 +44,10 @@ export class AttachmentsPlugin implements Plugin {
   private stopListening = () => {};
 
   constructor() {
-    this.content.addHandler({ onDone: (event) => this.onDone(event) });
+    this.content.addHandler({
+      onDone: (event) => this.onDone(event),
+      onViewed: (document, since) => this.handlers.tellViewed(document, since),
+    });
     this.root.onDispose(() => this.stopListening());
     installBLEReconnect();
   }

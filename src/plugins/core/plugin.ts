@@ -30,6 +30,8 @@ export interface DoneEvent {
 /** Hears of each file that has been added, replaced or deleted. */
 export interface DoneHandler {
   onDone(event: DoneEvent): void;
+  /** The user has left a document that he opened. `since` is when, in milliseconds since 1970. */
+  onViewed?(document: DocumentEntry, since: number): void;
 }
 
 export const handlerTypes = ['DONE_HANDLER', 'FILE_ATTACH_HANDLER'] as const;
@@ -84,6 +86,9 @@ export class Handlers {
   }
   fire(event: DoneEvent): void {
     this.done?.onDone(event);
+  }
+  tellViewed(document: DocumentEntry, since: number): void {
+    this.done?.onViewed?.(document, since);
   }
   tellPage(type: HandlerType, news: Record<string, string | null>): void {
     this.byType.get(type)?.(news);

@@ -101,6 +101,11 @@ export interface DetailForm extends Widget {
   readonly isEmpty: boolean;
   /** Shows what has come from elsewhere, as from the server. */
   refresh(): void;
+  /**
+   * Resolves when names that were typed, and not picked, have become their records. False where a text is no value: its
+   * field says so.
+   */
+  settle?(): Promise<boolean>;
 }
 
 /** Cuts a picture, which fills a place of the page. */

@@ -308,6 +308,7 @@ export class AddPage extends Panel implements PopupPage {
     this.showSending(await this.hasFiles());
     if (!this.isSending) return;
     try {
+      for (const row of this.rows.values()) if (!(await row.settle())) return this.showSending(false);
       await this.task.send(this.selection);
     } catch (error) {
       this.surroundings.tell(error);

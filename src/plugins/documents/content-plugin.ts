@@ -240,6 +240,7 @@ export class ContentPlugin implements Plugin {
         close: this.close,
         open: (document) => this.openOnDevice(document),
         seen: (document, since) => {
+          this.handlers.tellViewed(document, since);
           if (!this.options.IS_HOSTED_MODE && !isLocalId(document.id))
             void DocUsageLogHelper.tell(this.surroundings, document, since);
         },
@@ -251,6 +252,13 @@ export class ContentPlugin implements Plugin {
             }
           : undefined,
       });
+      // A computer has keys, also for the popup's size.
+      if (this.options.IS_HOSTED_MODE)
+        viewer.listen(popup.element, 'keydown', (event) => {
+          const isTyped = (event.target as Element).matches('input, textarea, select');
+          if (event.key.toLowerCase() !== 'f' || event.ctrlKey || event.metaKey || event.altKey || isTyped) return;
+          popup.toggleSize();
+        });
       // Reading wants all the room there is.
       popup.toggleSize(true);
       popup.open(viewer);

@@ -91,6 +91,11 @@ export class FileRow extends Panel {
     this.details.refresh();
   }
 
+  /** False where something that was typed is no value. */
+  async settle(): Promise<boolean> {
+    return (await this.details.settle?.()) ?? true;
+  }
+
   /** Follows the file on its way. */
   refresh(): void {
     const { progress, fault } = this.chosen;

@@ -18,6 +18,7 @@ const longestDescription = 60;
 /** The app's inputs for what a user says about one document. */
 export class DetailPanel extends Panel implements DetailForm {
   private readonly host: FieldHost;
+  private finding: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly details: Details,
@@ -30,6 +31,9 @@ export class DetailPanel extends Panel implements DetailForm {
       getValue: (fieldId) => values.get(fieldId)?.get() ?? '',
       setValue: (fieldId, value) => values.get(fieldId)?.set(value),
       itemChange: async () => {},
+      findRecord: (_name, _rowId, find) => {
+        this.finding = Promise.all([this.finding, find(new AbortController().signal)]);
+      },
     };
     const input = (name: string, label: string, get: () => string, set: (value: string) => void): FieldSettings => {
       const fieldId = `${name}_${id}`;
@@ -85,6 +89,15 @@ export class DetailPanel extends Panel implements DetailForm {
   /** Shows what has come from elsewhere; what the user has typed is in `details` already. */
   refresh(): void {
     for (const input of this.children) if (input instanceof InputField) input.refresh();
+  }
+
+  async settle(): Promise<boolean> {
+    const inputs = this.children.filter((input) => input instanceof InputField);
+    for (const input of inputs) input.commit();
+    await this.finding;
+    const wrong = inputs.find(({ error }) => error);
+    wrong?.control.focus();
+    return !wrong;
   }
 
   get isEmpty(): boolean {

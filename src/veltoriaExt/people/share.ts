@@ -64,6 +64,10 @@ class SharePopup extends DialogPopup {
     page.element.append(this.people);
   }
 
+  get post(): string {
+    return this.text.value;
+  }
+
   private showDocuments(page: Panel, CONTENTS: ContentEntry[]): void {
     const plugin = new AttachmentsPlugin();
     const { HOST_URL, IS_HOSTED_MODE } = this.options;
@@ -137,8 +141,11 @@ export class VeltoSharePlugin implements Plugin {
   getAddUI(): Widget {
     this.popup?.dispose();
     this.popup = new SharePopup(this.options, surroundingsOf(this.options));
-    this.popup.show();
-    return this.popup;
+    const { popup } = this;
+    // What was written is there again when the user comes back.
+    popup.events.on('hide', () => (this.options = { ...this.options, POST_DESCRIPTION: popup.post }));
+    popup.show();
+    return popup;
   }
   getEditUI = (): Widget => this.getAddUI();
   getViewUI = (): Widget => this.getAddUI();

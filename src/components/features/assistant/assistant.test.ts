@@ -1,6 +1,6 @@
 import '@angular/compiler';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { headOf, recordsOf } from '../../../../server/company/index.ts';
 import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
@@ -34,9 +34,10 @@ async function open(parameters = {}): Promise<void> {
   await show(VXQAssistantComponent, { pluginMetadata: configOf('one', parameters) });
   await expect.element(page.getByText('What can I do for you?')).toBeVisible();
 }
+/** By the keyboard: a click soon after one of the test before would count as the half of a double tap. */
 async function say(text: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Message' }).fill(text);
-  await page.getByRole('button', { name: 'Send' }).click();
+  await userEvent.keyboard('{Enter}');
 }
 const messages = (place: ParentNode = document) =>
   [...place.querySelectorAll('.msg-bubble, .vxq-waiting')].map(({ textContent }) =>
@@ -81,6 +82,18 @@ test('a visit is entered once, though its answer got lost and it was changed sin
   expect(visits().slice(before)).toEqual([expect.objectContaining({ cust_code: 'C1001', purpose: 'SRV' })]);
   expect(document.querySelector('vxq-invoke-input')).toBeNull();
   expect(messages().filter((text) => text.startsWith('New visit at'))).toHaveLength(1);
+});
+
+test('on a computer the keys go on where the user needs them', async () => {
+  await open();
+  const focused = () => document.activeElement?.ariaLabel;
+  await say('New visit at Albion Stores');
+  await expect.poll(focused).toBe('day');
+  await userEvent.keyboard('tomorrow');
+  await page.getByRole('textbox', { name: 'purpose' }).fill('Payment');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => messages().at(-1)).toContain('is entered for');
+  await expect.poll(focused).toBe('Message');
 });
 
 test('what cannot be had now is asked for again', async () => {

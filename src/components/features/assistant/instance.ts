@@ -95,6 +95,11 @@ export class AssistantInstance {
     return isAwaited;
   }
 
+  /** Fields take the keys unasked. On a phone the keyboard would cover the answer. */
+  get hasKeyboard(): boolean {
+    return this.settings.isBrowser || matchMedia('(hover: hover) and (pointer: fine)').matches;
+  }
+
   get userIntents(): readonly IntentDefinition[] {
     return this.intentDM().INTENTS ?? [];
   }

@@ -275,9 +275,12 @@ export class VXQIntentService {
     if (!intent) return;
     if (!isOfForm) instance.formIdentity = newIdentity();
     this.openForm(instance, intent);
-    const isComplete = intent.INTENT_ARGS.every((argument) => intent.VALUES?.[fieldOf(argument)]);
-    if (intent.VXQ_INTENT_ID === openHomeIntent && isComplete)
+    const empty = intent.INTENT_ARGS.find((argument) => !intent.VALUES?.[fieldOf(argument)]);
+    if (intent.VXQ_INTENT_ID === openHomeIntent && !empty)
       void this.ask(instanceId, openHomeIntent, '', '', instance.formIdentity);
+    // The field for sentences, which had the keys, is gone.
+    const first = empty ?? intent.INTENT_ARGS[0];
+    if (instance.hasKeyboard && first) instance.focusField(fieldOf(first));
   }
 
   /** Adds the message that waits for the answer of a new request. */
@@ -297,8 +300,7 @@ export class VXQIntentService {
     record?.setWaiting(false);
     record?.setTemplateResponse(response);
     instance.news.emit('end', undefined);
-    // On a phone the keyboard would cover the answer.
-    if (instance.settings.isBrowser) instance.news.emit('focus', '');
+    if (instance.hasKeyboard) instance.news.emit('focus', '');
   }
 
   addUserMsg(instanceId: string, text: string, identity: string): void {

@@ -1,10 +1,12 @@
 import {
+  afterNextRender,
   ChangeDetectionStrategy,
   Component,
   computed,
   DestroyRef,
   ElementRef,
   inject,
+  Injector,
   input,
   signal,
   viewChild,
@@ -55,6 +57,7 @@ export class InteractionComponent implements OnInit {
   protected readonly elements = { 'vxq-invoke-input': InvokeInputComponent };
   private readonly service = inject(VXQIntentService);
   private readonly ending = inject(DestroyRef);
+  private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly box = viewChild<ElementRef<HTMLInputElement>>('box');
   protected readonly list = viewChild.required(SelectionListComponent);
@@ -88,7 +91,9 @@ export class InteractionComponent implements OnInit {
   protected readonly prefersSpeech = computed(() => this.service.userPref === 'speech');
 
   ngOnInit(): void {
-    const focus = (field: string) => field || this.box()?.nativeElement.focus({ preventScroll: true });
+    // A form that closes now leaves its place to the field for sentences.
+    const take = () => this.box()?.nativeElement.focus({ preventScroll: true });
+    const focus = (field: string) => field || afterNextRender(take, { injector: this.injector });
     this.ending.onDestroy(this.instance().news.on('focus', focus));
     const observer = new ResizeObserver(() =>
       this.service.changeInvokeInputContainerHeight(this.targetId(), this.element.offsetHeight),
@@ -122,6 +127,7 @@ export class InteractionComponent implements OnInit {
   onCancel(): void {
     this.refusal.set('');
     this.service.cancelIntent(this.targetId());
+    if (this.instance().hasKeyboard) this.instance().news.emit('focus', '');
   }
 
   protected async changePreference(): Promise<void> {

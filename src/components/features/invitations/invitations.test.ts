@@ -1,11 +1,12 @@
 import { application, show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import { busyStack, exportToWindow } from '../../../base/index.ts';
 import { passwordDigest } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
+import { UserInvitationService } from './invitation-service.ts';
 import { UserInvitationComponent } from './invitations.ts';
 import { NewPasswordValidator, PasswordRuleService } from './password-rules.ts';
 
@@ -96,4 +97,20 @@ test('a person who has accepted gets a new password that meets all rules', async
   await press('OK');
   expect(suite.company.users.find(({ code }) => code === 'TESS')!.passwordDigest).toBe(passwordDigest('Velvet7'));
   expect(suite.requests.filter(({ url, body }) => `${url}${body}`.includes('Velvet7'))).toEqual([]);
+});
+
+test('the page waits while an invitation is withdrawn, until the user gives that up', async () => {
+  const service = (await application()).injector.get(UserInvitationService);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  try {
+    suite.try('never', { match: 'userInvitation/status' });
+    const ending = expect(service.updateInviteStatus('10232', 'C', '1')).rejects.toThrow('has not answered yet');
+    expect(busyStack.info).toBe('Saving');
+    vi.advanceTimersByTime(8000);
+    busyStack.leave('Cancel');
+    await ending;
+    expect(busyStack.size).toBe(0);
+  } finally {
+    vi.useRealTimers();
+  }
 });

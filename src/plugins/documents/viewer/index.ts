@@ -9,7 +9,7 @@ import {
 import type { DocumentEntry } from '../../../contract/index.ts';
 import { h, icon, Panel, SwipeNavigate, VeltoAlertBox } from '../../../kit/index.ts';
 import { ContentPluginResources } from '../../../styles/icons/index.ts';
-import { contentTypeText, type Details } from '../../core/index.ts';
+import { contentTypeText, type DetailForm, type Details } from '../../core/index.ts';
 import { readFields, writeFields } from '../fields.ts';
 import type { DocumentPopup, HeaderButton, PopupPage } from '../popup.ts';
 import type { RecordDocuments } from '../record-documents.ts';
@@ -49,6 +49,7 @@ export class Viewer extends Panel implements PopupPage {
   private readonly next = this.createArrow('Next', 1, ContentPluginResources.getNextIcon.uri);
   private pages: DocumentPage[] = [];
   private changed: { document: DocumentEntry; details: Details } | null = null;
+  private form: DetailForm | null = null;
   private since = 0;
   /** The document that the viewer was opened with, or the one that has taken its place. */
   private firstId: string;
@@ -225,7 +226,7 @@ export class Viewer extends Panel implements PopupPage {
       isDescribed: isDescribed || entry.description !== '',
       readOnly: !edit,
     });
-    this.details.add(panel);
+    this.form = this.details.add(panel);
     const note = () => {
       if (this.changed) return;
       this.changed = { document: entry, details };
@@ -240,6 +241,7 @@ export class Viewer extends Panel implements PopupPage {
     if (!changed) return;
     const { document, details } = changed;
     try {
+      if (!this.details.element.hidden && (await this.form?.settle?.()) === false) return;
       await this.settings.edit?.change({
         ...document,
         description: details.description.trim(),

@@ -27,9 +27,9 @@ const widths: Record<number, string> = {
       justify-items: center;
       align-content: start;
       box-sizing: border-box;
-      min-width: 4.5rem;
+      min-width: min-content;
       padding: var(--space-2) 1px;
-      overflow-wrap: anywhere;
+      overflow-wrap: break-word;
       text-align: center;
     }
     .qv-visit-figure {

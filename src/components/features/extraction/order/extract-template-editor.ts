@@ -178,7 +178,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     if (!isWanted) return;
     // Documents were added under this id.
     this.editorData.EDITOR_ID = work.editorId;
-    this.order.resume(work.order);
+    await this.order.resume(work.order);
     if (work.document) this.show(work.document);
     this.isChanged = true;
   }

@@ -53,6 +53,8 @@ export class OpenOrder {
   private itemChangeList: readonly ItemChangeField[] = [];
   private compData!: EditorData;
   private last: Promise<unknown> = Promise.resolve();
+  /** Values that the suite has of each row, by its key. */
+  private readonly known = new Map<string, RowValues>();
 
   get isReadOnly(): boolean {
     return this.compData.EDIT_FLAG === 'V';
@@ -81,6 +83,10 @@ export class OpenOrder {
     this.layouts.set(layouts);
     this.header.set(first[0]);
     this.lines.set(lines.filter(({ formNo }) => formNo === 2));
+    this.noteKnown([first[0], ...this.lines()]);
+  }
+  private noteKnown(rows: readonly TransactionRow[]): void {
+    for (const row of rows) this.known.set(rowKeyOf(row), row.values);
   }
 
   private ask(ACTION: string, formNo: number, rest: Record<string, string> = {}): Promise<string> {
@@ -105,10 +111,9 @@ export class OpenOrder {
   }
 
   private async tellAnew(): Promise<void> {
-    const ALL_FORM_XML = writeTransaction({
-      editFlag: this.compData.EDIT_FLAG,
-      rows: [this.header()!, ...this.lines(), ...this.removed],
-    });
+    const rows = [this.header()!, ...this.lines(), ...this.removed];
+    const ALL_FORM_XML = writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows });
+    this.noteKnown(rows);
     await this.ask('CREATE_WIZARD_BEAN', 1, { ALL_FORM_XML, NO_OF_FORMS: this.compData.NO_OF_FORMS });
   }
 
@@ -120,10 +125,12 @@ export class OpenOrder {
    * Goes on with an order that was entered earlier. The suite is not told it anew as long as it knows it: it may have
    * saved it, and then saves no second one.
    */
-  resume({ header, lines, removed }: KeptOrder): void {
+  async resume({ header, lines, removed }: KeptOrder): Promise<void> {
     this.header.set(header);
     this.lines.set(lines);
     this.removed = removed;
+    this.known.clear();
+    await this.onItemChange(header, 'itm_defaultedit');
   }
 
   rowsOf(formNo: number): readonly TransactionRow[] {
@@ -139,13 +146,15 @@ export class OpenOrder {
     this.update((one) => (rowKeyOf(one) === key ? { ...one, values: { ...one.values, ...values } } : one));
   }
 
-  /** Takes rows as the suite has worked them out. What the user has typed since the request stays. */
+  /** Takes rows as the suite has worked them out. What was entered and not sent yet stays. */
   private take(text: string, sent: readonly TransactionRow[]): void {
     const told = new Map(readRows(text).map((row) => [rowKeyOf(row), row]));
     const before = new Map(sent.map((row) => [rowKeyOf(row), row.values]));
     this.update((row) => {
-      const [answered, known] = [told.get(rowKeyOf(row)), before.get(rowKeyOf(row)) ?? {}];
+      const key = rowKeyOf(row);
+      const [answered, known] = [told.get(key), this.known.get(key) ?? before.get(key) ?? {}];
       if (!answered) return row;
+      this.known.set(key, answered.values);
       const typed = Object.entries(row.values).filter(([name, value]) => known[name] !== value);
       return { ...row, ...answered, values: { ...answered.values, ...Object.fromEntries(typed) } };
     });
@@ -160,6 +169,7 @@ export class OpenOrder {
     const text = await this.askInTurn(action, rows()[0]!.formNo, () => {
       // The answer may change the other form, too.
       sent = [this.header()!, ...this.lines()];
+      this.noteKnown(rows());
       return { ...rest, DETAIL_XML: writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows: [...rows()] }) };
     });
     this.take(text, sent);

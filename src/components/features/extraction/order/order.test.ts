@@ -140,6 +140,7 @@ test('an order whose saving was not answered is saved once, also after the app w
   await open('A');
   await fillFrom('Albion Stores orders again');
   await expect.element(field('Quantity, line 3')).toHaveValue('10');
+  await expect.poll(() => kept).not.toBeNull();
   const before = orders().length;
   suite.try('half', { match: 'finish', times: 2 });
   await press('Save');
@@ -154,11 +155,11 @@ test('an order whose saving was not answered is saved once, also after the app w
 });
 
 test('what was kept stays when the order cannot be opened', async () => {
-  const work = (kept = { order: {}, editorId: 'editor', document: null });
-  const signedIn = vi.spyOn(VeltoGlobal.getInstance(), 'isSignedIn').mockReturnValue(true);
   suite.network = false;
   await open('A');
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  const work = (kept = { editorId: 'editor' });
+  const signedIn = vi.spyOn(VeltoGlobal.getInstance(), 'isSignedIn').mockReturnValue(true);
   // The next one takes its place.
   await open('V', 'DO-1001');
   signedIn.mockRestore();
