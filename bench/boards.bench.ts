@@ -73,7 +73,7 @@ pageGlue.load = async () =>
   });
 
 const frame = () => new Promise((done) => requestAnimationFrame(done));
-/** All charts have their size, and the cards of the board are there. */
+/** Waits until all charts have their size, and the cards of the board are there. */
 async function isDrawn(cards: number): Promise<void> {
   const count = () => [...document.querySelectorAll('canvas')].filter(({ width }) => width).length;
   while (count() < kinds.length || document.querySelectorAll('qv-custom-card').length < cards) await frame();
@@ -91,7 +91,7 @@ async function open(): Promise<void> {
 }
 
 let charts: ChartView[] = [];
-/** The same charts as somebody would draw them who needs no boards, side by side in elements of the same size. */
+/** Draws the same charts without a board, side by side in elements of the same size. */
 async function drawCharts(): Promise<void> {
   const place = createPlace();
   place.style.cssText = 'display: flex; flex-wrap: wrap';

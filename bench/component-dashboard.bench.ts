@@ -89,7 +89,7 @@ async function openDirectly(): Promise<void> {
   await isDrawn();
 }
 
-/** Openings and closings leave nothing behind. */
+/** Memory that is left over after a dashboard was opened and closed. */
 const growth = () =>
   leftOver(async () => {
     await open();

@@ -72,7 +72,7 @@ async function open(): Promise<void> {
 }
 
 let charts: { destroy(): void }[] = [];
-/** The same charts, and nothing around them. */
+/** Draws the same charts, without a dashboard around them. */
 async function drawCharts(): Promise<void> {
   for (const component of components) {
     const drawing = drawingOf(component, records, 380);

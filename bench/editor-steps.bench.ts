@@ -4,7 +4,7 @@ import { MenuEntry } from '../src/contract/index.ts';
 import { OpenTransaction } from '../src/editors/transaction/index.ts';
 import type { BenchRow } from './row.ts';
 
-/** The stand-in server reads XML too, in the same page. */
+/** True while the stand-in server works. It parses XML in the same page, which does not count. */
 let isServers = false;
 
 /** XML documents that the app parses until the work is done. */
@@ -24,7 +24,7 @@ async function countParsed(work: () => Promise<unknown>): Promise<number> {
   }
 }
 
-/** Of an order that may be worked on offline, with the server at hand. */
+/** Counts the parsed documents of each step in an order that also works offline, while the server can be reached. */
 async function countSteps(): Promise<Record<'Next' | 'Done' | 'Finish', number>> {
   const suite = startSuite();
   const answer = suite.answer.bind(suite);

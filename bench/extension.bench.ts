@@ -18,7 +18,7 @@ const list = writeDocuments(
 );
 let markup = '';
 
-/** Until the browser has laid out what is there. */
+/** Makes the browser lay out the page at once. */
 const layOut = () => place.getBoundingClientRect().height;
 
 async function showTiles(): Promise<void> {

@@ -17,7 +17,7 @@ const options = new Map([
 const kinds = [VeltoTextBox, VeltoTextBox, NumberField, VeltoDateBox, ListField, VeltoCheckBox];
 const names = Array.from({ length: 60 }, (_, at) => `field_${at}`);
 
-/** Ten forms: one alone is over too soon to be measured. */
+/** Draws ten forms, because a single one is too fast to be measured. */
 function draw(field: (name: string, at: number) => HTMLElement): void {
   for (let form = 0; form < 10; form++) document.body.append(h('form', {}, ...names.map(field)));
 }
@@ -25,7 +25,7 @@ function draw(field: (name: string, at: number) => HTMLElement): void {
 const button = () => h('button', { type: 'button', class: 'uiCalenderIcon', 'aria-label': 'Choose' });
 const track = () => h('label', { class: 'onoffswitch-label' }, h('div', {}), h('div', {}));
 
-/** The same elements, without what the inputs know. */
+/** Draws the same elements as an input, without its functions. */
 function plainField(name: string, at: number): HTMLElement {
   const id = `Detail1.1.${name}`;
   const [isDate, isList, isSwitch] = [3, 4, 5].map((kind) => at % 6 === kind);

@@ -16,7 +16,7 @@ interface Sale {
 }
 const fields = ['REGION', 'MONTH', 'ITEM'] as const;
 
-/** As they come from a server: each row has texts of its own. The same numbers follow each other in every run. */
+/** Sales as they come from a server: each row has texts of its own. Every run gets the same numbers. */
 function createSales(): Sale[] {
   let last = 1;
   const next = (count: number) => (last = (last * 48_271) % 2_147_483_647) % count;

@@ -19,7 +19,7 @@ async function angularPlugins(apply: 'serve' | 'build'): Promise<Plugin[]> {
   return plugins.map((plugin) => ({ ...plugin, apply }));
 }
 
-/** Whoever opens the bundle finds its address in the module `virtual:component-bundle`. */
+/** Provides the module `virtual:component-bundle`, which exports the address of the bundle. */
 function addressPlugin(): Plugin {
   let address = JSON.stringify(`/@fs${entry}`);
   return {
@@ -38,7 +38,8 @@ function addressPlugin(): Plugin {
 export function componentBundle(): (Plugin | Promise<Plugin[]>)[] {
   const packages: Plugin = {
     name: 'component-packages',
-    // Found at the first opening otherwise, and then the page reloads in the middle of it.
+    // Vite prepares these packages at the start. Otherwise it finds them when the bundle first opens, and reloads the
+    // page.
     config: () => ({ optimizeDeps: { entries: ['*.html', '../src/components/**/*.ts'], include: componentPackages } }),
   };
   return [addressPlugin(), packages, angularPlugins('serve'), angularPlugins('build')];
@@ -54,7 +55,7 @@ function entriesOf(name: string): string[] {
     .map((path) => name + path.slice(1));
 }
 
-/** Packages that the bundle stands on. What a test finds out later reloads the page in the middle of it. */
+/** Packages that the bundle uses. A package that Vite finds only during a test reloads the page in the middle of it. */
 export const componentPackages = [
   ...['@angular/compiler', '@angular/core', '@angular/core/rxjs-interop', '@angular/common', '@angular/forms'],
   ...['@angular/platform-browser', 'rxjs'],

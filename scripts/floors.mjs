@@ -47,7 +47,7 @@ function innerFloorsOf(folder) {
   return inner.get(folder);
 }
 
-/** What is wrong with an import inside one folder. */
+/** Returns the fault of an import inside one folder; undefined for a correct one. */
 function innerFaultOf(folder, [from, ...behind], [to, ...others], isType) {
   const floors = innerFloorsOf(folder);
   if (!floors || !behind.length || from === to || (isType && !others.length)) return;
@@ -57,7 +57,7 @@ function innerFaultOf(folder, [from, ...behind], [to, ...others], isType) {
   if (low === high) return `"${from}" and "${to}" stand beside each other in "${folder}" and do not import each other`;
 }
 
-/** What is wrong with importing `target` from `file`, both absolute; undefined when nothing is. */
+/** Returns the fault of importing `target` from `file`, both absolute paths; undefined for a correct import. */
 export function faultOf(file, target, isType = false) {
   const from = relative(source, file).split(sep);
   const to = relative(source, target).split(sep);
@@ -79,7 +79,7 @@ export function faultOf(file, target, isType = false) {
   if (behind.length && behind.at(-1) !== 'index.ts') return `import the face of "${to[0]}", not ${to.join('/')}`;
 }
 
-/** A feature that has grown needs an order that its reader can see. */
+/** Returns the fault of a feature with many files and no `floors.json`, which shows its reader their order. */
 function missingFloors(file) {
   const [folder, name, ...more] = relative(source, file).split(sep);
   if (name !== 'contribution.ts' || more.length || !features.includes(folder) || innerFloorsOf(folder)) return;

@@ -31,7 +31,7 @@ const devices = {
 };
 const isComputer = (device) => !devices[device].isMobile;
 
-/** As the native shell does it. The development server alone can be asked for the module. */
+/** Switches the theme as the native shell does. It works only with the development server, which offers the module. */
 async function wearTheme(page, theme) {
   await page.evaluate(async (name) => {
     const modules = performance.getEntriesByType('resource').map((entry) => entry.name);

@@ -1,4 +1,4 @@
-// Sets up what is missing, and says nothing when nothing is.
+// Installs missing packages and browsers. Prints nothing if all are there.
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';

@@ -1,6 +1,8 @@
 import type { HtmlTagDescriptor, Plugin, Rolldown } from 'vite';
 
-/** What every start needs comes in one file. Left alone, each small module that others share would be a file too. */
+/**
+ * Puts the modules that every start needs into one file. Otherwise each small shared module would be a file of its own.
+ */
 export const startGroup: Rolldown.CodeSplittingGroup = {
   name: 'core',
   tags: ['$initial'],

@@ -6,7 +6,7 @@ const port = Number(process.env.PORT ?? 8080);
 const server = await createServer({
   configFile: `${root}/vite.config.ts`,
   server: { port, strictPort: true, host: process.env.HOST },
-  // The address below is all that there is to say.
+  // Vite prints only warnings, because the address is printed below.
   logLevel: 'warn',
 });
 await server.listen().catch((error) => {

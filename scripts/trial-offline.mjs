@@ -22,7 +22,7 @@ const seed = Number(process.argv[3] ?? Date.now() % 1_000_000);
 console.log(`${count} transactions, seed ${seed}`);
 
 let state = seed;
-/** The same numbers for the same seed. */
+/** Returns a random number. The same seed gives the same numbers. */
 function random() {
   state = (state + 0x6d2b79f5) | 0;
   let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -90,7 +90,7 @@ async function answer(route) {
   });
   sessionId = rest.sessionId ?? sessionId;
   await wait(luck * 5);
-  // The server has taken it, and nobody hears of it.
+  // The server has carried out the request, but its answer is lost.
   if (luck < 0.28) return route.abort();
   return route.fulfill({ status, contentType: type, body: answered });
 }
@@ -132,7 +132,7 @@ async function kill() {
 
 const pick = (from) => from[Math.floor(random() * from.length)];
 const some = (most, create) => Array.from({ length: 1 + Math.floor(random() * most) }, create);
-/** What texts may hold, though separators, markup and codes of the suite's own look like it. */
+/** Words for typed texts. Some look like separators, markup or codes of the suite, and must arrive unchanged. */
 const words = [
   'gate 3',
   '~#~',

@@ -54,7 +54,7 @@ test('an order goes from its first call into the feed', async () => {
   const [head] = readTransaction(await send('FIRST_CALL', 1, { EDIT_FLAG: 'A' })).rows;
   expect(head).toMatchObject({ formNo: 1, domId: 1, dbId: '', values: { terms: 'D30', total: '0.00' } });
 
-  // Without a customer there is no way on.
+  // The next form does not open while the customer is missing.
   expect(readErrors(await send('next', 2, {}, [head!]))).toMatchObject([{ column: 'cust_code' }]);
   await send('next', 2, {}, [changed(head!, { cust_code: 'C1003', total: '1.00' })]);
 

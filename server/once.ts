@@ -19,7 +19,7 @@ export function answerOnce(call: Call & { session: Session }, save: (before?: Re
   const answers = taken.get(suite.company) ?? new Map<string, Taken>();
   taken.set(suite.company, answers);
   const key = [session.user.code, path, reference].join('/');
-  // Time and place of each request are its own.
+  // Time and place differ between repeated requests, so they do not count as content.
   const told = [...parameters].filter(
     ([name]) => !/^(dummyInt|DEVICEUUID|CURRENT_GEO_POS.*|GEOPOS_ACCURACY)$/.test(name),
   );

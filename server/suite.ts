@@ -87,7 +87,7 @@ export class Suite {
 
   constructor(private readonly conversations: Conversation[]) {}
 
-  /** Everything as on the first day. */
+  /** Puts the company back to its first day. */
   reset(): void {
     this.company = createCompany();
     this.sessions.clear();

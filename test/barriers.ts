@@ -1,9 +1,9 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
-/** What shuts somebody out of the page as it shows: every critical and serious finding, with the elements. */
+/** Returns the critical and serious accessibility faults of the page as it shows, with their elements. */
 export async function findBarriers(page: Page): Promise<string[]> {
-  // What is still fading in has no colours to judge.
+  // Elements that are still fading in do not have their final colours.
   await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'));
   await page.evaluate(axe.source);
   const { violations } = await page.evaluate(() =>

@@ -16,7 +16,10 @@ declare module 'vitest' {
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-/** In a process that knows nothing of a test: the component compiler would translate one component at a time there. */
+/**
+ * Builds the app in a process without the test's settings, with which the component compiler would translate one
+ * component at a time.
+ */
 function build(outDir: string): void {
   const { VITEST: _, NODE_ENV: __, ...env } = process.env;
   const vite = here('../node_modules/vite/bin/vite.js');

@@ -17,6 +17,6 @@ HTMLInputElement.prototype.showPicker = function () {
 const { supports } = CSS;
 CSS.supports = (...question) => question[0] === '-webkit-touch-callout' || supports.apply(CSS, question);
 
-// Fingers do the work.
+// The phone has a touch screen: queries for a coarse pointer match.
 const match = window.matchMedia.bind(window);
 window.matchMedia = (query) => match(query.replace(/\((any-)?pointer: coarse\)/, 'all'));

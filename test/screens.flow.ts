@@ -26,7 +26,7 @@ test.each(readdirSync(looks).flatMap((file) => devices.map((device) => [file, ..
   async (file, _, path, device) => {
     const page = await (await browser.newContext(device)).newPage();
     const address = inject('address');
-    // What the road before has left in the company is no business of this one.
+    // The company starts afresh, without the records of the road before.
     await page.request.get(`${address}/tarvex/trial?kind=reset`);
     await page.goto(`${address}/${path}`);
     const { default: walk } = (await import(looks + file)) as { default: Road };

@@ -5,7 +5,7 @@ import { VeltoStorageIndexedDB } from '../src/storage/index.ts';
 
 const constants = { ...VeltoConstants };
 
-/** The user takes the place of whoever is signed in. */
+/** Signs a user in, in place of the one before. */
 export function signIn(suite: TestSuite, userId: string, application = 'SFA'): void {
   suite.signIn(userId, application);
   Object.assign(VeltoConstants, { userId, conApplNm: application });

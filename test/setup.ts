@@ -8,7 +8,7 @@ for (const { name } of await indexedDB.databases())
     deleting.onsuccess = deleting.onerror = deleting.onblocked = done;
   });
 
-// A second is not enough on a machine with other work; whoever does not wait loses nothing by it.
+// `waitFor` tries for 30 seconds: its own limit of one second is too short on a busy machine.
 const { waitFor } = vi;
 vi.waitFor = (check, options = { timeout: 30_000 }) => waitFor(check, options);
 
@@ -16,7 +16,7 @@ vi.waitFor = (check, options = { timeout: 30_000 }) => waitFor(check, options);
 window.alert = window.print = () => {};
 window.confirm = () => false;
 window.prompt = () => null;
-// A test that expects one looks at the mock.
+// A test that expects an alert looks at this mock.
 beforeEach(() => {
   vi.spyOn(window, 'alert').mockImplementation(() => {});
 });

@@ -55,7 +55,7 @@ let fields = 0;
 
 type Make = (settings: FieldSettings) => InputField;
 
-/** Empty, filled, wrong and read-only. */
+/** Draws an input four times: empty, filled, wrong and read-only. */
 function states(label: string, make: Make, filled: string, wrong = filled, fault = `Check the ${label.toLowerCase()}`) {
   const shown = (name: string, value: string, more: Partial<FieldSettings> = {}) => {
     const fieldId = `Detail1.1.field_${++fields}`;

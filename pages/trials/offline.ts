@@ -21,7 +21,7 @@ const orders = MenuEntry.of({
   isOfflineEnabled: 'true',
 });
 
-/** Waits for what the user waits for. Any other question ends the trial. */
+/** Waits until `find` finds something on the screen. An unexpected question ends the trial. */
 async function until<Found>(what: string, find: () => Found | null | undefined): Promise<Found> {
   for (let tries = 0; tries < 3000; tries++) {
     const found = find();
@@ -99,7 +99,7 @@ async function addFile(key: string, content: string): Promise<void> {
   }
 }
 
-/** The sync screen with something on it. */
+/** Shows the sync screen with sample orders. */
 async function showScreen(): Promise<void> {
   const deviceClass = deviceClassOf(navigator);
   setDeviceDetails(deviceClass === 'Other' ? 'browser' : 'Android', deviceClass, '14');

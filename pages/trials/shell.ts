@@ -96,7 +96,7 @@ const keyValues = h('input', { value: '', placeholder: 'Key or start data', 'ari
 const title = 'From the shell';
 
 const notification = () => JSON.stringify({ OBJ_NAME: objName.value, PK_VALUES: keyValues.value, KIND: '1' });
-/** Leaves it where the app looks for it. */
+/** Puts texts of the shell where the app looks for them, and names the function that reads them. */
 function handOver(texts: NativeHandOver): [entry: string] {
   Object.assign(app().NATIVE as NativeHandOver, texts);
   return ['openNativeApplication'];

@@ -1,7 +1,7 @@
 import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
-// What follows when orders change: the list, a new action, and the e-mail of one.
+// Follow-up actions of orders: their list, a new action, its menu and the format of its SMS.
 export default async function followUp(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).last().click();
   await signIn(page);

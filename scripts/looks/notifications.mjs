@@ -1,7 +1,7 @@
 import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
-// What the suite has told the user.
+// The user's notifications.
 export default async function notifications(page, look) {
   await signIn(page);
   await openEntry(page, 'People', 'Notifications');

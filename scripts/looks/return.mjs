@@ -1,6 +1,6 @@
 import { waitForStart } from '../sign-in.mjs';
 
-// What a user meets who has a PIN and comes back to his device.
+// A user who sets a PIN, logs out and comes back to his device.
 export default async function comeBack(page, look) {
   // A page that the server hosts keeps nothing on the device.
   if (page.url().includes('browser.html')) return;

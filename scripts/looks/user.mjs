@@ -1,6 +1,6 @@
 import signIn from '../sign-in.mjs';
 
-// What the signed-in user finds behind the own picture.
+// The screens that open from the signed-in user's picture.
 export default async function user(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).first().click();
   await signIn(page);

@@ -1,6 +1,7 @@
 import signIn from '../sign-in.mjs';
 
-// What waits for the user's signature: the list, its filter, an entry, a note to its text and the decision on it.
+// Entries that wait for the user's signature: the list, its filter, an entry, a note to its text and the decision on
+// it.
 export default async function workflow(page, look) {
   await signIn(page);
   const open = (text) => page.getByText(text, { exact: true }).first().click();
@@ -19,7 +20,7 @@ export default async function workflow(page, look) {
   await look('approval');
   await page.getByRole('button', { name: 'Review' }).click();
   await page.getByText('Select the words').waitFor();
-  // What follows the selection loads now.
+  // The code that handles selected words is still loading.
   await page.waitForLoadState('networkidle');
   await page.getByText('Asked for at').dblclick({ position: { x: 30, y: 12 } });
   await page.getByPlaceholder('Write a note').fill('Which one?');

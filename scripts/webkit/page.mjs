@@ -255,7 +255,7 @@ export class WebKitPage {
     return wait(milliseconds);
   }
 
-  /** Until half a second has brought no other file. */
+  /** Waits until no new file has loaded for half a second. */
   async waitForLoadState() {
     const countFiles = () => this.run('return performance.getEntriesByType("resource").length');
     for (let [before, now] = [-1, await countFiles()]; now !== before; now = await countFiles()) {
@@ -264,7 +264,7 @@ export class WebKitPage {
     }
   }
 
-  /** Until nothing moves any more. */
+  /** Waits until all animations have ended. */
   async rest() {
     const isMoving = () => document.getAnimations().some(({ playState }) => playState === 'running');
     while (await this.evaluate(isMoving)) await wait(50);

@@ -60,7 +60,7 @@ function tellOf(company: Company, object: Signable, record: SavedRecord): Workfl
   };
 }
 
-/** What waits for a user's signature, the oldest first. */
+/** Workflow entries that wait for a user's signature, the oldest first. */
 export const findWaiting = (company: Company, user: User): WorkflowEntry[] =>
   company.objects.filter(isSignable).flatMap((object) =>
     recordsOf(company, object.name)
@@ -76,7 +76,7 @@ export interface Sign {
   remarks: string;
 }
 
-/** Signs a record for a user. False when somebody was earlier, or when it is not his to sign. */
+/** Signs a record for a user. Returns false if the record does not wait for this user's signature. */
 export function signRecord(company: Company, user: User, { objName, refId, kind, remarks }: Sign): boolean {
   const object = company.objects.find(({ name }) => name === objName);
   const record = recordsOf(company, objName).find(([head]) => head?.dbId === refId);

@@ -18,7 +18,7 @@ interface Question {
   user: User;
   /** Keys of the intent's values, by field. */
   values: Record<string, string>;
-  /** Of the request. One that comes again changes what it has made before. */
+  /** Identity of the request. A request that comes again changes the record that it has made before. */
   identity: string;
 }
 type Answer = Omit<IntentResponse, 'identity'>;
@@ -34,7 +34,7 @@ function visitsMade(company: Company): Map<string, string> {
 interface Skill {
   intent: IntentDefinition;
   pattern: RegExp;
-  /** Changes something: the user confirms it in a form. */
+  /** The intent saves something, so the user confirms it in a form first. */
   saves?: boolean;
   answer?(question: Question): Answer & { isRefused?: true };
 }
@@ -244,7 +244,7 @@ function findValue(text: string, wanted: IntentArgument, company: Company, user:
   return alike.length === 1 ? alike[0] : undefined;
 }
 
-/** Answers a sentence: by what it asks for, by a question for what is missing, or by what it may have meant. */
+/** Answers a sentence. Asks for missing values, and suggests intents if it does not understand the sentence. */
 export function understand(sentence: string, company: Company, user: User): Answer {
   const text = sentence.toLowerCase();
   const talk = smallTalk.find(([pattern]) => pattern.test(text));
@@ -280,7 +280,10 @@ export function understand(sentence: string, company: Company, user: User): Answ
   return skill.answer({ company, user, values, identity: '' });
 }
 
-/** Carries out an intent with its values. What is refused comes back with them, to be mended. */
+/**
+ * Carries out an intent with its values. A refusal returns the intent and its values, so that the user can correct
+ * them.
+ */
 export function carryOut({ intent: asked, answer }: Skill, question: Question): Answer {
   const { isRefused, ...answered } = answer!(question);
   if (!isRefused) return answered;

@@ -4,7 +4,7 @@ import type { BackgroundJob, BackgroundJobResult } from '../../src/contract/inde
 /** An upload of the company: the seconds that it takes, and the records that it brings. */
 interface Upload extends Omit<BackgroundJob, 'percentage'> {
   seconds: number;
-  /** It was sent so many days ago. */
+  /** Days since the upload was sent. */
   age?: number;
   rows: string[][];
 }
@@ -50,10 +50,10 @@ const uploads: Upload[] = [
   },
 ];
 
-/** When the first upload was sent: with the first question about it. */
+/** Time from which the progress of the uploads counts: that of the first request for them. */
 let startedAt = 0;
 
-/** Without a day and an object all of them. */
+/** Uploads of an object that were sent since a day. Without arguments it returns all uploads. */
 export function findJobs(from = new Date(0), objName = ''): BackgroundJob[] {
   startedAt ||= Date.now();
   const passed = (Date.now() - startedAt) / 1000;

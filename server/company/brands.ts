@@ -17,7 +17,7 @@ const slides = (name: string, sayings: string[]) =>
   );
 const leaflet = (name: string, ...pages: string[][]) => writePdf(name, pages);
 
-/** Brands of the company, each with what is shown of it. Null: the film of the company. */
+/** Brands of the company, each with its presentation. Null stands for the company's film. */
 const presented: [name: string, fileName: string, content: ((name: string) => Content) | null][] = [
   ['Ellery Flour', 'ellery-flour.mp4', null],
   [

@@ -15,7 +15,7 @@ import { dayFromToday } from './samples.ts';
 
 const typeOf = (name: string) => name.slice(name.lastIndexOf('.') + 1);
 
-/** What the marketing shows of a brand: its own presentation, and documents of the content library. */
+/** Documents offered for a brand: its own presentation, and some of the content library. */
 function contentsOf(brand: string, fromLibrary: [name: string, pages?: PageInfo][]): OfferedContent[] {
   const own = presentedBrands.find(({ brand_name }) => brand_name === brand);
   return [

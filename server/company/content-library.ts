@@ -31,7 +31,7 @@ const objects: LibraryObject[] = [
     table_name: 'strg_meet',
   },
 ];
-/** Columns that tell what a transaction is, by series. The first is its name. */
+/** Columns that describe a transaction, by series. The first one is its name. */
 const shown: Record<string, string[]> = {
   'S-ORD': ['cust_name', 'order_no', 'order_date', 'total'],
   VISIT: ['cust_name', 'visit_no', 'event_date'],
@@ -181,7 +181,7 @@ export function searchTransactions(company: Company, refSer: string, text: strin
     .flatMap(([head]) => describe(company, object, head!.dbId) ?? []);
 }
 
-/** What is wrong with a change; the empty text when it was carried out. */
+/** Changes the transactions that a document belongs to. Returns the error, or the empty text after a success. */
 export function associate(company: Company, change: AssociationChange): string {
   const { doc_id, ref_ser, insert_data_arr, update_data_arr, delete_data_arr } = change;
   const [document, object] = [findInLibrary(company, doc_id), findBySeries(ref_ser)];

@@ -83,10 +83,10 @@ const questions = [
   question('Q3', 'Where is the order written?', 3, 'In the car', 'At home', 'At the shelf'),
 ];
 
-/** How far a user is in one course. */
+/** A user's progress in one course. */
 interface State {
   positions: Map<string, number>;
-  /** The furthest that he has seen of each video. */
+  /** Furthest position that the user has seen of each video. */
   seen: Map<string, number>;
   lastDocId: string;
   own: number;
@@ -94,7 +94,7 @@ interface State {
 }
 const stores = new WeakMap<Company, Map<string, State>>();
 
-/** One course is half seen from the start, and one as a whole. */
+/** Positions at which the videos of two courses stand from the start: one course is half seen, the other completely. */
 const begun: Record<string, number> = { CO102: 9000, CO106: 24_000 };
 
 export function stateOf(company: Company, user: User, courseId: string): State {

@@ -18,7 +18,7 @@ export interface DashboardArea {
   summaries?: Record<string, [source: string, sum: (rows: DashboardRow[]) => DashboardRow[]]>;
 }
 
-/** What a code of a list means. */
+/** Text of a code, from the options of its column. */
 export const wordOf = (company: Records, objName: string, column: string, code = ''): string =>
   findObject(company, objName)?.forms[0]?.columns.find(({ name }) => name === column)?.options?.[code] ?? code;
 

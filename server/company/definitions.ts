@@ -28,7 +28,7 @@ export interface Column {
   format?: string;
   textCase?: 'upper' | 'lower';
   group?: string;
-  /** Code to text. */
+  /** Texts of the options, by code. */
   options?: Record<string, string>;
   /** Scope file or data model that holds the options. */
   optionList?: string;
@@ -87,7 +87,7 @@ export interface Form extends Partial<ObjFormDetails> {
   columns: Column[];
   /** Title of each group box, by its name. */
   groups?: Record<string, string>;
-  /** What there is to choose from, always in the same order: the rows of the form that are not chosen are offered. */
+  /** Rows that the user can choose from, always in the same order. The form offers those that are not chosen yet. */
   choice?(company: Company): RowValues[];
 }
 
@@ -111,23 +111,23 @@ export const component = (objName: string, title: string, rest: Partial<MenuEntr
   ...rest,
 });
 
-/** What a rule gets to see: every row of one transaction. */
+/** Data that a rule works on: every row of one transaction. */
 export interface Work {
   company: Company;
   user: User;
   rows: TransactionRow[];
 }
 
-/** Who signs a record before it counts. */
+/** Signatures that a record needs before it counts. */
 export interface Approval {
   series: string;
-  /** In the order in which they sign, each with the code of the user who has it. */
+  /** Roles in the order in which they sign, each with the code of its user. */
   rolesOf(head: RowValues): { name: string; userCode: string }[];
   reasons: Record<SignKind, string[]>;
   isWaiting(head: RowValues): boolean;
-  /** What the list of approvals tells of a record. */
+  /** Texts that the list of approvals shows for a record. */
   tell(head: RowValues): { title: string; sender: string; createDate: string; needsPassword?: boolean };
-  /** All roles have signed, or one has rejected. */
+  /** Runs when all roles have signed, or one has rejected. */
   settle(head: RowValues, kind: SignKind): void;
   /** Page that the user decides by, and parts of it that follow when he asks for them. */
   draw(head: RowValues, company: Company, part?: string): string;
@@ -140,8 +140,8 @@ export interface SuiteObject {
   /** Application whose menu holds it. */
   application: string;
   /**
-   * Letters of what each user may do, and under "others" what everybody else may; none hides the object. An action
-   * shows where its letter is among them.
+   * Letters of the rights, by user code; "others" holds the rights of all other users. Without a letter the object is
+   * hidden. An action shows if its letter is among them.
    */
   rights: Record<string, string>;
   forms: Form[];
@@ -151,7 +151,10 @@ export interface SuiteObject {
   prefix?: string;
   /** Can be worked on without a network. */
   offline?: boolean;
-  /** Who draws the summary of a saved record: the client by an XSL, the server, or nobody. */
+  /**
+   * Form of a saved record's summary: the client draws it by an XSL, or the server sends HTML. Without it there is
+   * none.
+   */
   summary?: 'xsl' | 'html';
   /** Columns and values that mark a confirmed, cancelled or closed record. */
   states?: Pick<
@@ -163,9 +166,11 @@ export interface SuiteObject {
   messages?: Record<string, string>;
   /** Shown with the object's own page after a save. */
   successMessage?: string;
-  /** The feed shows the records of a period: by which day, and the letter of the period that it begins with. */
+  /**
+   * Period by which the feed shows the records: the column with the day, and the letter of the period chosen at first.
+   */
   period?: { column: string; kind: string };
-  /** What the users search its records by. Each is named as its column. */
+  /** Arguments by which users search the records. Each has the name of its column. */
   searchArguments?: Partial<SearchArgument>[];
   /** Filters that every user has from the beginning. */
   savedFilters?: SavedFilter[];
@@ -177,13 +182,13 @@ export interface SuiteObject {
   begin?(formNo: number, work: Work): RowValues;
   /** Works out what follows from the entered values. */
   recompute?(work: Work): void;
-  /** What is wrong beyond missing and unreadable values. */
+  /** Returns the errors of a transaction, other than missing and unreadable values. */
   check?(work: Work): Partial<ServerError>[];
   /** Milliseconds that a process runs. */
   lasts?: number;
-  /** What a process warns of before it starts; the empty text for nothing. */
+  /** Warning that the user gets before a process starts; the empty text for none. */
   warn?(work: Work): string;
-  /** What a save sets off. */
+  /** Runs after a save. */
   saved?(work: Work): void;
   approval?: Approval;
   /** Actions on saved records, by their service code: they change the record's values and tell the feed. */
@@ -204,7 +209,7 @@ export const may = (object: SuiteObject, user: User, letter: string): boolean =>
 export const rowsOf = (rows: TransactionRow[], formNo: number): TransactionRow[] =>
   rows.filter((row) => row.formNo === formNo);
 
-/** A row that the database does not know. */
+/** A row that is not in the database yet. */
 export const newRow = (formNo: number, domId: number, values: RowValues, pkNames: string[]): TransactionRow => ({
   formNo,
   domId,

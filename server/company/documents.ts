@@ -16,7 +16,7 @@ export interface StoredDocument {
   places: string[];
   /** Pages that belong to a record, where that does not have the whole document. */
   pagesAt?: Record<string, PageInfo>;
-  /** Written when it is first asked for. */
+  /** Returns the file's content, which is created on request. */
   content: () => Content | Promise<Content>;
 }
 
@@ -24,7 +24,7 @@ export interface StoredDocument {
 export interface DocumentStore {
   documents: StoredDocument[];
   arrived: Map<string, File>;
-  /** By upload id: a device asks again where it got no answer. */
+  /** Answers by upload id. A device that got no answer asks again, and gets the same one. */
   taken: Map<string, string>;
   /** Pictures that users have of themselves, by file name. */
   userImages: Map<string, File>;
@@ -35,7 +35,7 @@ export interface DocumentStore {
 
 const stores = new WeakMap<Company, DocumentStore>();
 
-/** Who has looked at the newest order's price list, and at its film. */
+/** Viewings of the newest order's price list and film. */
 const viewings = (at: number): DocumentStore['usage'] => {
   const ofList = { docId: 'D2', name: 'price-list.pdf', activities: [] };
   const ofFilm = { docId: 'D5', name: 'unloading-bay.mp4' };

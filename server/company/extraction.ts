@@ -11,7 +11,7 @@ interface Received {
 }
 
 interface ExtractionStore {
-  /** By the name that documents of a company have in common. */
+  /** Templates by the text with which the names of a sender's documents begin. */
   templates: Map<string, ExtractionTemplate>;
   /** Rows that users have sent, each by the reference of its request. */
   received: Map<string, Received>;
@@ -77,7 +77,7 @@ function readTable(lines: Lines, words: Vocabulary['lines']): RowValues[] | unde
   return rows;
 }
 
-/** The name's beginning tells who has sent a document. */
+/** Template of the sender, who is recognised by the beginning of the document's name. */
 const findTemplate = (company: Company, { entry }: StoredDocument) =>
   [...extractionOf(company).templates].find(([name]) => name && entry.name.startsWith(name))?.[1];
 

@@ -20,7 +20,7 @@ const opened: [objName: string, descr: string][] = [
   ['sales_order', 'Sales Orders'],
   ['visit', 'Visits'],
   ['item', 'Items'],
-  // The suite has lost what this one was.
+  // The suite has no title for this object any more.
   ['old_report', ''],
 ];
 

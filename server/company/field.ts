@@ -87,7 +87,7 @@ export const visit: SuiteObject = {
     for (const { values } of rowsOf(rows, 2)) {
       const shown = findMaster(company, 'item', values.item_code);
       values.item_descr = shown?.item_descr ?? '';
-      // Nobody leaves samples of cleaning goods.
+      // Cleaning goods have no samples, so the form for samples is protected.
       values.protect_subform = shown?.item_group === 'CLN' ? '3' : '';
     }
   },

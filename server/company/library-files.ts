@@ -11,9 +11,9 @@ export interface LibraryFile {
   /** Title of its card. */
   title: string;
   descr: string;
-  /** 0 for what has no pages. */
+  /** Number of pages; 0 for a file without pages. */
   pages: number;
-  /** What was read out of it. */
+  /** Values that were extracted from the file. */
   extracted?: Record<string, string>;
   /** Records that it belongs to from the start: object name, "/" and key. */
   places?: string[];

@@ -14,22 +14,22 @@ export interface User {
   mobile: string;
   /** Wrong passwords in a row. */
   wrongTries: number;
-  /** Opens with the password that was sent when it was locked. */
+  /** The account is locked after too many wrong passwords. The new password that was sent by mail opens it. */
   locked: boolean;
-  /** What happens to a device that the user has not signed in from yet. */
+  /** Treatment of a device that the user has not signed in from yet. */
   newDevices: 'welcome' | 'verified' | 'approved' | 'refused';
-  /** One phone at a time. */
+  /** The user may have only one session at a time. */
   singleSession: boolean;
-  /** Why the sign-in is refused although the password is right. */
+  /** Status with which the sign-in is refused although the password is right. */
   refusal?: SignInAnswer['status'];
-  /** What the answer says about the installed app. */
+  /** Update of the installed app that the answer to the sign-in asks for. */
   update?: 'wanted' | 'demanded';
   /** Parts of the app that his menu leaves out: "S:NO~W:NO". */
   features?: string;
 }
 
 export interface Application extends ApplicationEntry {
-  /** May be worked in without a network. */
+  /** The application works without a network. */
   offline: boolean;
 }
 export type Site = SiteEntry;
@@ -51,7 +51,7 @@ export interface People {
   applications: Application[];
   sites: Site[];
   devices: Device[];
-  /** By what the code is to prove. */
+  /** Codes by their purpose, for instance a new password. */
   codes: Map<string, Code>;
   /** Users who have proved by a code that they may set a new password, by the session that did. */
   passwordResets: Map<string, User>;
@@ -105,7 +105,7 @@ export const createPeople = (): People => ({
     user('OMAR', 'Omar Haddad', 'E00102', 'Regional Sales Manager', ['SFA', 'ESS'], ['S001', 'S002']),
     user('NORA', 'Nora Castell', 'E00113', 'Head of Sales', ['SFA', 'ESS'], ['S001', 'S002']),
     technician('TESS', 'Tess Okafor', 'E00103', { features: 'W:NO~S:NO' }),
-    // The sign-in of each of these is stopped by something.
+    // Each of these users meets a different obstacle at the sign-in.
     technician('LEON', 'Leon Brandt', 'E00104', { locked: true, passwordDigest: passwordDigest('Unlock-104') }),
     technician('VERA', 'Vera Costa', 'E00105', { newDevices: 'verified' }),
     technician('ASHA', 'Asha Nair', 'E00106', { newDevices: 'approved' }),

@@ -22,7 +22,7 @@ function metresBetween(one: Position, other: Position): number {
 /** A number from 0 to 1 that is the same for the same place each time. */
 const chance = (one: number, other: number) => Math.abs(Math.sin(one * 12.9898 + other * 78.233) * 43758.5453) % 1;
 
-/** The empty text where nobody lives. */
+/** Address of a position; the empty text far from every town. */
 export function addressOf(position: Position): string {
   const [town, at] = Object.entries(towns).toSorted(
     ([, one], [, other]) => metresBetween(position, one) - metresBetween(position, other),

@@ -54,10 +54,10 @@ const periodsFrom = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, index) => periodAt(first + index));
 /** Months that can be planned and reported. */
 export const planPeriods = () => periodsFrom(-1, 3);
-/** Months that have been sold in. */
+/** Months with sales figures, the newest first. */
 export const soldPeriods = () => periodsFrom(-5, 0).reverse();
 
-/** What was typed into a grid. */
+/** Figures that were typed into a grid, with the status of the plan. */
 interface KeptSheet {
   figures: Figures;
   status: PlanStatus;
@@ -66,7 +66,7 @@ interface KeptSheet {
   chg_user: string;
   chg_date: Date;
 }
-/** By form, territory and month, for stock also party and dates. */
+/** Sheets by form, territory and month, those of stock also by party and dates. */
 const sheets = new WeakMap<Records, Map<string, KeptSheet>>();
 
 export function sheetsOf(company: Records): Map<string, KeptSheet> {
@@ -171,7 +171,7 @@ export function changesOf(company: Records, user: User, field: string, value: st
   return { sales_pers, sp_name };
 }
 
-/** Why the user may not open a plan; the empty text when he may. */
+/** Reason why the user may not open a plan; the empty text if he may. */
 export function refusalOfPlan(company: Records, user: User, pos_code = '', prd_code = ''): string {
   const territory = territoryOf(pos_code);
   if (!territory || !planPeriods().some(({ code }) => code === prd_code)) return 'There is no such plan.';
@@ -204,7 +204,7 @@ const itemGroups = [
 const mainGroups: Record<string, string> = { FOOD: 'Food', CARE: 'Care' };
 const formatOf = (group: string) => (group === 'CLN' ? 'Q' : 'V');
 
-/** Three of each group. */
+/** Items to plan: three of each group. */
 const plannedItems = (company: Records): RowValues[] => {
   const items = recordsOf(company, 'item').map(headOf);
   return itemGroups.flatMap(({ code }) => items.filter(({ item_group }) => item_group === code).slice(0, 3));
@@ -249,7 +249,7 @@ const withFigures = (grid: PlanningGrid, figures: Figures = {}): PlanningGrid =>
   rows: grid.rows.map((row) => ({ ...row, ...figures[String(row.ROW_ID)] })),
 });
 
-/** The same for the same words, between 0 and 1. */
+/** A number between 0 and 1 that is always the same for the same words. */
 function chance(words: string): number {
   let sum = 7;
   for (const letter of words) sum = (sum * 31 + letter.charCodeAt(0)) % 1009;

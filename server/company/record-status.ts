@@ -7,7 +7,7 @@ const unused = new WeakMap<Records, Set<string>>();
 export const statusOf = (company: Records, objName: string, key: string): RecordStatus =>
   unused.get(company)?.has(`${objName} ${key}`) ? 'N' : 'Y';
 
-/** Gives the reason of a refusal, or nothing. */
+/** Changes the status of a record. Returns the reason of a refusal, or the empty text. */
 export function changeStatus(company: Records, objName: string, key: string, status: RecordStatus): string {
   const record = findMaster(company, objName, key);
   if (!record) return 'This record is not known.';

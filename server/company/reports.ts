@@ -76,7 +76,7 @@ const states = [
   'Maharashtra',
 ];
 
-/** What reports draw, by the name of the data source. */
+/** Rows of the reports, by the name of the data source. */
 export const dataSources: Record<string, (company: Company, get: Ask, user: User) => ReportRow[]> = {
   regions: (company, get) => falling(sums(orders(company, get), ['REGION'], sales), 'SALES'),
   months(company, get) {
@@ -177,7 +177,7 @@ const ring = `<div style="display: flex; gap: 12px; align-items: center">
   <div class="c100 p{SHARE}"><span>{SHARE}%</span><div class="slice"><div class="bar"></div><div class="fill"></div></div></div>
   <div><b>{REGION}</b><br>{SALES} sold<br>{ORDERS} orders</div></div>`;
 
-/** What reports are described with, by their names. */
+/** Descriptions of the reports, by their names. */
 export const reports: Record<string, ReportMetadata> = {
   sales_overview: {
     metaData:

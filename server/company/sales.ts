@@ -90,7 +90,7 @@ export const item: SuiteObject = {
 const documentFields = (Details: DocumentField[]) => JSON.stringify({ Details });
 
 const amountOf = (value: string | undefined) => Number(value) || 0;
-/** From so many pieces on a line costs 5 percent less. */
+/** An order line with this many pieces or more costs 5 percent less. */
 const manyPieces = 100;
 
 export const salesOrder: SuiteObject = {
@@ -169,7 +169,7 @@ export const salesOrder: SuiteObject = {
     editAction,
     serverAction('C', 'Confirm', 'confirm', { swipePosition: '-1', showConfirm: 'N' }),
     { id: 'L', title: 'Last order', actionType: 'U', objContext: '2', serviceHandler: '4', metName: 'last_order' },
-    // On the summary.
+    // The following actions stand on the summary.
     { id: 'N', title: 'New', actionType: 'S', objContext: '3' },
     { ...editAction, objContext: '3' },
     serverAction('C', 'Confirm', 'confirm', { objContext: '3', showConfirm: 'N' }),

@@ -58,13 +58,15 @@ const periodArguments: Partial<SearchArgument>[] = [
   { name: 'from_date', label: 'From', type: 'date', period: 'from', required: 'Y' },
   { name: 'to_date', label: 'To', type: 'date', period: 'to', required: 'Y' },
 ];
-/** The object's period is told by two arguments. */
+/** Search arguments of an object. An object with a period has two more, for its first and last day. */
 export const searchArgumentsOf = ({ period, searchArguments = [] }: SuiteObject): Partial<SearchArgument>[] => [
   ...(period ? periodArguments : []),
   ...searchArguments,
 ];
 
-/** Tells rows that a feed's query and arguments want. Throws for a query or a column that is none. */
+/**
+ * Returns a test for rows that match a feed's query and arguments. Throws for an invalid query or an unknown column.
+ */
 export function compileSearch(object: SuiteObject, query: string, given: FeedArgument[]): (head: RowValues) => boolean {
   const columns = new Map(
     feedColumns(object).map((column) => [
@@ -111,7 +113,7 @@ const tags: FeedSettings['tags'] = [
   { id: '4', description: 'Settled', colour: 'green' },
 ];
 
-/** At first the columns that have options. */
+/** A user's settings for the feed of an object. At first they filter by the columns that have options. */
 export const settingsOf = (company: Company, user: User, object: SuiteObject): FeedSettings =>
   held(searchStateOf(company).settings, ownKey(user, object.name), () => ({
     tags: structuredClone(tags),

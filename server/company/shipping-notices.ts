@@ -36,7 +36,7 @@ export function codesOf(company: Company, asnNo: string): ShippingCodes {
   return { result: 'success', asnNo, codes };
 }
 
-/** Makes new codes for a line, or for all of them. The earlier ones hold no more. */
+/** Makes new codes for one line, or for all lines. The earlier codes become invalid. */
 export function renewCodes(company: Company, asnNo: string, line: string, reference: string): ShippingCodes {
   const done = references.get(company) ?? new Set();
   references.set(company, done);

@@ -17,7 +17,7 @@ import { listDocuments } from './documents.ts';
 import type { Company, User } from './index.ts';
 
 export interface Group extends VeltoCollabDataWrapper {
-  /** Those who have accepted, and those who were asked. */
+  /** Members of the group, and people who were invited and have not accepted yet. */
   members: (Entity & { accepted: boolean })[];
 }
 export interface Circle {

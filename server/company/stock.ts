@@ -4,7 +4,7 @@ import { dayFromToday, pick } from './samples.ts';
 
 const kinds = { IN: 'Received', OUT: 'Delivered', ADJ: 'Counted' };
 
-/** So many rows that a feed has to page. */
+/** A stock move. There are so many that the feed loads them page by page. */
 export const stockMove: SuiteObject = {
   name: 'stock_move',
   title: 'Stock Movements',

@@ -19,7 +19,7 @@ const refuse = (id: string, message: string, description: string, column?: strin
   column,
 });
 
-/** What is wrong with an entered value, as the user is to read it. */
+/** Error in an entered value, in words for the user; undefined for a valid value. */
 function faultOf(company: Company, column: Column, value: string): string | undefined {
   if (!value) return column.required ? 'must be filled' : undefined;
   if (column.limit && value.length > column.limit) return `takes at most ${column.limit} characters`;
@@ -137,7 +137,7 @@ export function saveRows(
   return { tranId, errors: [], rows };
 }
 
-/** A transaction that a client has put together: what it may change of it, on top of what is known here. */
+/** Rows of a transaction that a client has put together: the saved rows, with the changes that the client may make. */
 export function rebuild(company: Company, user: User, object: SuiteObject, sent: TransactionRow[]): TransactionRow[] {
   const key = rowsOf(sent, 1)[0]?.dbId ?? '';
   const rows = numberChoices(company, object, structuredClone(findRecord(company, object.name, key) ?? []));
@@ -148,8 +148,8 @@ export function rebuild(company: Company, user: User, object: SuiteObject, sent:
 }
 
 /**
- * Saves a whole transaction that a client kept, all its forms in one XML. Refused, it tells what to mend; the client
- * gets that as `errorAnswer(...errors)`.
+ * Saves a whole transaction that a client kept, all its forms in one XML. A refusal returns the errors; the client gets
+ * them as `errorAnswer(...errors)`.
  */
 export function saveTransaction(company: Company, user: User, objName: string, detailXml: string): Saved {
   const object = findObject(company, objName);

@@ -121,11 +121,11 @@ export const workDays = (): RowValues[][][] =>
     ];
   });
 
-/** So many outlets a salesman is to see in a day. */
+/** Number of outlets that a salesman is to visit in a day. */
 const planned = 10;
 const sum = (values: number[]) => Math.round(values.reduce((total, value) => total + value, 0) * 100) / 100;
 
-/** What a day's report comes to. */
+/** Totals of a day's report. */
 function figuresOf(record: SavedRecord) {
   const lines = rowsOf(record, 5).map(({ values }) => values);
   const codes = (kept: RowValues[]) => [...new Set(kept.map(({ strg_code = '' }) => strg_code))];

@@ -19,9 +19,9 @@ const localities = { L1: 'Port Ellery', L2: 'Norwick', L3: 'Highbridge', L4: 'Ea
 
 interface Practice {
   doctors: Doctor[];
-  /** By the user and the reference that they were saved with. */
+  /** Bookings by the user and the reference that they were saved with. */
   bookings: Map<string, Booking>;
-  /** By the patient's user code. */
+  /** Family members by the patient's user code. */
   families: Map<string, FamilyMember[]>;
   /** What users have entered about themselves as doctors. */
   details: Map<string, DoctorDetails>;

@@ -115,7 +115,9 @@ function writeMonth(call: CalendarCall): string {
   });
 }
 
-/** Tells the person, the view and the date, so that the file can be written when somebody wants it. */
+/**
+ * Name of a calendar's file. It holds the person, the view and the date, so that the file can be written on request.
+ */
 const fileNameOf = (call: CalendarCall): string =>
   [personOf(call), call.get('VIEW_TYPE'), call.get('YEAR'), call.get('month'), call.get('day')].join('_') + '.xlsx';
 

@@ -62,7 +62,7 @@ export const conversations: Conversation[] = [
     path: 'RIADataSyncServlet',
     action: 'DATAMODEL_LOG',
     answer({ suite: { company }, session: { user } }) {
-      // Some stay valid, some for a week, some have to be fetched every day.
+      // Some data models stay valid for ever, some for a week, some for a day.
       const details = mastersOf(company, user).map(({ name: dataModelName }, index) => ({
         dataModelName,
         validDays: pick(['', '7', '1'], index),
@@ -71,7 +71,7 @@ export const conversations: Conversation[] = [
         isCritical: 'N',
       }));
       const offline = company.objects.filter((object) => object.offline && may(object, user, 'A'));
-      // Dashboards show what was seen of them last.
+      // Dashboards and reports work offline too: they show the data that was loaded last.
       const seen = [...dashboards.map(({ name }) => `dashboard_${name}`), ...Object.keys(reports)];
       const entries = user.applications.flatMap((application) => menuOf(company, user, application));
       const marked = entries.flatMap(({ objName = '', isOfflineEnabled }) =>

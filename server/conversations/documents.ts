@@ -36,7 +36,7 @@ const typeOf = (name: string) =>
 const gone = (what: string) =>
   errorAnswer({ id: 'DOCUMENT', message: 'This document is no longer there.', description: what });
 
-/** For a record whose object the user may see; what changes something needs the right to edit. */
+/** Answers for a record whose object the user may see. Requests that change something need the right to add or edit. */
 const ofRecord =
   (answer: (call: Asked, objName: string, refId: string) => Reply | Promise<Reply>, changes = false) =>
   (call: Asked): Reply | Promise<Reply> => {
@@ -67,7 +67,7 @@ const getDocument = withDocument((document, { get }) => {
   return get('NO_EXTRACT') === 'false' ? 'Success' : sendFile(document);
 });
 
-/** What a device sends twice is taken once. */
+/** Stores an uploaded document. An upload that the device sends twice is stored once. */
 function takeDocument(call: Asked, objName: string, refId: string): Reply {
   const { suite, session, get } = call;
   const store = documentsOf(suite.company);
@@ -88,7 +88,7 @@ function takeDocument(call: Asked, objName: string, refId: string): Reply {
   return answer;
 }
 
-/** Whoever is asked by his phone takes the picture at once. */
+/** Plays the user's phone, which is asked for a picture and sends one a moment later. */
 function photograph({ suite, session, get }: Asked, objName: string, refId: string): Reply {
   const store = documentsOf(suite.company);
   const entry = describe(`D${++store.counter}`, 'photo.png', get('DOC_TYPE_ATTACH'), session.user.name);
@@ -190,7 +190,7 @@ const handled: Conversation[] = [
   {
     path: documentServlet,
     action: 'EXTRACT_SELECTED_DOCUMENT',
-    // Notes of delivery name their day.
+    // Delivery notes name their carrier.
     answer: ({ get }) => JSON.stringify(get('DOCUMENT_TYPE') === 'Delivery note' ? { carrier: 'Ellery Freight' } : {}),
   },
   {
@@ -243,7 +243,7 @@ const pathParts = (path: string) => path.split('/').slice(1).map(decodeURICompon
 
 export const conversations: Conversation[] = [
   ...handled,
-  // Those who may only look have a servlet of their own.
+  // Screens that only show documents ask another servlet for them.
   ...handled
     .filter(({ action }) => /^(DOCUMENT_GET_DATA|GET_DOCUMENT|GET_ATT_CONFIG_DATA)$/.test(action ?? ''))
     .map((conversation) => ({ ...conversation, path: viewerServlet })),

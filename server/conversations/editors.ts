@@ -62,8 +62,8 @@ function takeIn({ call, editor, work }: Step, rows: TransactionRow[]): void {
 }
 
 /**
- * The client sends all rows of a form that it leaves. A row it doesn't send was lost with an answer: nobody has seen
- * it.
+ * Takes the rows of the form that the client leaves. The client sends all of them: a missing one was lost with an
+ * answer, and is removed.
  */
 export function takeForm(now: Step): TransactionRow[] {
   const { call, editor, work } = now;
@@ -85,7 +85,10 @@ function formsWith({ forms }: SuiteObject, formNo: number): number[] {
 const nextDomId = (work: Work, formNo: number) =>
   Math.max(0, ...rowsOf(work.rows, formNo).map(({ domId }) => domId)) + 1;
 
-/** A choice is long: of its rows a step answers those that it was about. */
+/**
+ * Whether an answer holds this row. Forms with rows to choose from are long, so a step answers only the rows sent to
+ * it.
+ */
 function isTold(
   { forms }: SuiteObject,
   row: Pick<TransactionRow, 'formNo' | 'domId'>,
@@ -95,7 +98,7 @@ function isTold(
   return !about || !forms[row.formNo - 1]?.choice || about.some(isAbout);
 }
 
-/** What may still be chosen. */
+/** Rows that the user can still choose. */
 function offer({ editor, work }: Step, formNo: number, about?: TransactionRow[]): TransactionRow[] {
   const { object } = editor;
   const chosen = rowsOf(work.rows, formNo).filter(({ state }) => state?.updateFlag !== 'D');
@@ -136,7 +139,7 @@ function beginUnder(work: Work, object: SuiteObject, formNo: number, domId: numb
   return row;
 }
 
-/** The form, and rows of others that changed with it. */
+/** Makes a change, and answers the form with all other forms that have changed with it. */
 function tellChanges(now: Step, change: () => void, about = sentRows(now.call)): string {
   const { editor, work, formNo } = now;
   const textOf = (no: number) => JSON.stringify(rowsOf(work.rows, no));

@@ -12,7 +12,7 @@ import { compileSearch } from '../company/search.ts';
 import type { Conversation } from '../suite.ts';
 import { ofObject } from './objects.ts';
 
-/** Numbers, dates and texts each in their own order. */
+/** Compares rows by a column: numbers by size, dates by time, texts by the alphabet. */
 function orderBy(
   { name, type = 'char' }: Column,
   direction: string,

@@ -14,7 +14,7 @@ import { dayFromToday } from '../company/samples.ts';
 import { answerOnce } from '../once.ts';
 import type { Call, Conversation, Reply, Session } from '../suite.ts';
 
-/** By the code of the user who has invited. */
+/** Invitations by the code of the user who has sent them. */
 const kept = new WeakMap<Company, Map<string, Invitation[]>>();
 
 /** New invitations by the user and the reference that they were saved with. */
@@ -60,7 +60,7 @@ function invitationsOf({ suite: { company }, session: { user } }: Call & { sessi
   return all.get(user.code)!;
 }
 
-/** Its look-ups with their names: a list tells them behind the code. */
+/** Adds the names behind the invitation's codes, which lists show after the code. */
 function describe(company: Company, invitation: Invitation): Invitation {
   const { dataModel } = userTypeOpt.find(({ value }) => value === invitation.userType)!;
   const columns = ['profileId', 'siteCode', 'entityCode', 'deptCode', 'grade'] as const;

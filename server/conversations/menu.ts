@@ -46,7 +46,7 @@ export function menuOf(company: Company, user: User, application: string): Parti
   });
 }
 
-/** Of an object its title, of others the picture's name: "sales_order.png" shows as "SO". */
+/** Picture with the initials of an object's title, or else of the file name: "sales_order.png" shows "SO". */
 const picture = ({ company }: Suite, fileName: string) => {
   const name = fileName.replace(/\.\w+$/, '');
   const words = (findObject(company, name)?.title ?? name).split(/[^a-z\d]+/i).filter(Boolean);

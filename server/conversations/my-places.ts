@@ -17,7 +17,7 @@ import type { Call, Conversation, Reply, Session } from '../suite.ts';
 /** A place as the database keeps it: dates are texts. */
 type KeptPlace = Omit<PlaceTimeEntity, 'addDate' | 'chgDate'> & { pteId: string; addDate: string; chgDate: string };
 
-/** By the user's code. */
+/** Places by the user's code. */
 const kept = new WeakMap<Company, Map<string, KeptPlace[]>>();
 
 const writeDate = (date: Date) => date.toISOString().slice(0, 19).replace('T', ' ');

@@ -122,7 +122,7 @@ const taxLines: Column[] = [
 interface SummaryHand {
   value(column: Column, row?: TransactionRow): string;
   eachRow(formNo: number, content: (row?: TransactionRow) => string): string;
-  /** For forms that have rows. */
+  /** Returns the content only if the form has rows. */
   ifAny(formNo: number, content: string): string;
 }
 
@@ -209,7 +209,7 @@ export const conversations: Conversation[] = [
           sqlStr: '?',
           autoMinLen: '1',
           defaultCol: '1',
-          // What is worked on without a network finds its values on the device.
+          // Objects that work without a network look their values up on the device.
           dataModelName: offline ? lookup : '',
           multiOpt: edit === 'multi' ? '1' : '0',
         })),
@@ -250,7 +250,7 @@ export const conversations: Conversation[] = [
     }),
   },
   {
-    // Draws what rows of an object tell beside their fields.
+    // Draws the additional information of a row.
     path: 'webqxt/xsl/',
     answer: () => ({
       type: 'text/xsl',

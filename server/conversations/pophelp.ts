@@ -53,7 +53,7 @@ export const conversations: Conversation[] = [
     answer: () => writeWeighingSettings({ dataUrl: '/tarvex/WeighingMachine', separator: ';', label: 'Net weight' }),
   },
   {
-    // Stands in for machines of their own: they know no sessions. M2 has lost its line, nothing ever lies on M3.
+    // Plays the weighing machines, which know no sessions. M2 has lost its connection, and M3 is always empty.
     path: 'WeighingMachine',
     open: true,
     answer: ({ get }) => ({ M2: 'TELNET_MESSAGE: the line is dead', M3: '' })[get('MC_CODE')] ?? 'NET=12.350;UNIT=kg',

@@ -17,7 +17,7 @@ async function run({ editor, work }: Step): Promise<string> {
   return errors.length ? errorAnswer(...errors) : writeTransaction({ editFlag: editor.mode, tranId, rows });
 }
 
-/** How a process stands, by its start. */
+/** Answers the state of the process that the start id names. */
 function tellState({ call, editor: { started } }: Step): Reply {
   const isKnown = started?.id === call.get('START_ID');
   return {

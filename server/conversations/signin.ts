@@ -54,7 +54,7 @@ function refuse(company: Company, user: User): string {
   return writeSignInAnswer({ justLockedAfter: String(allowedTries) });
 }
 
-/** Why the device may not sign in yet; nothing for one that may. */
+/** Answer to a device that may not sign in yet; undefined for one that may. */
 function checkDevice(call: Call, user: User): string | undefined {
   const { company } = call.suite;
   const known = company.devices.find(({ id, userCode }) => id === call.get('DEVICEID') && userCode === user.code);
@@ -101,7 +101,7 @@ function accept(call: Call, user: User): Reply & { body: string; sessionId: stri
   return { body, sessionId: session.id };
 }
 
-/** From April to March. */
+/** First and last day of the accounting year, which runs from April to March. */
 function accountingYear(): string {
   const now = new Date();
   const first = now.getFullYear() - (now.getMonth() < 3 ? 1 : 0);
@@ -156,7 +156,7 @@ function verifyOneTimePassword(call: Call): Reply {
   return { body: writeVerifiedUser({ answer: body, userId: user.code, digest: user.passwordDigest }), sessionId };
 }
 
-/** The answer does not tell whether there is such a user. */
+/** Sends a code for a new password. The answer is the same for unknown users, so that it does not reveal who exists. */
 function forgotPassword(call: Call): Reply {
   const { company } = call.suite;
   const user = findUser(company, call.get('USER'));
@@ -184,7 +184,10 @@ function judgePassword(user: User, password: string): PasswordVerdict {
   return rules.every((rule) => rule.test(password)) ? 'UPDATED' : 'INVALID_PWD';
 }
 
-/** For who has proved a code, and for the signed-in user who knows the old password (`oldPwdSHA256`). */
+/**
+ * Sets a new password for a user who has entered a valid code, or who is signed in and knows the old password
+ * (`oldPwdSHA256`).
+ */
 function changePassword(call: Call): Reply {
   const { passwordResets } = call.suite.company;
   const reset = passwordResets.get(call.sessionId ?? '');

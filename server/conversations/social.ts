@@ -135,7 +135,7 @@ function saveGroup(call: Asked): Reply {
   }
   const kept = group.members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`));
   const invited = added.map((text) => entityOf(call, text));
-  // Nobody answers for a circle.
+  // A circle cannot accept an invitation, so it belongs to the group at once.
   const accepts = ({ kind }: Entity) => kind === 'C' || group.isApprove === 'N';
   group.members = [...kept, ...invited.map((entity) => ({ ...entity, accepted: accepts(entity) }))];
   for (const person of peopleIn(suite.company, invited))
@@ -259,7 +259,7 @@ function share(call: Asked): Reply {
   return 'Success';
 }
 
-/** What is said about a post is for those who may read it. Records and documents are not looked after here. */
+/** Whether the user may read a post, and so its comments. Ids of records and documents always pass. */
 function mayRead(call: Asked, id: string): boolean {
   const { posts, comments } = socialOf(call.suite.company);
   const comment = comments.find(({ CI }) => CI === id);
@@ -271,7 +271,7 @@ function mayRead(call: Asked, id: string): boolean {
 const forReaders = (parameter: string, answer: (call: Asked) => Reply) => (call: Asked) =>
   mayRead(call, call.get(parameter)) ? answer(call) : refuse('You do not belong to this group.');
 
-/** One reaction of each user; what he repeats changes nothing. */
+/** Sets or removes the user's reaction to a post. Each user has one, so a repeated request changes nothing. */
 const react = (parameter: string | null) =>
   forReaders('POST_ID', ({ suite: { company }, session, get }): Reply => {
     const social = socialOf(company);
@@ -305,7 +305,7 @@ function makeComment({ suite: { company }, session, get }: Asked): Reply {
 const notified = ({ suite: { company }, session }: Asked) =>
   socialOf(company).notifications.filter(({ to }) => to === session.user.code);
 
-/** Marks in what a page shows of a record. One without a record would show everywhere. */
+/** Reads and saves marks in the texts of a record. A mark without a record is refused, as it would show everywhere. */
 function keepMarks({ suite: { company }, session, get, method, body }: Asked): Reply {
   const [series, id, element] = ['rs', 'ri', 'ei'].map(get);
   if (!id?.trim()) return refuse('A mark needs a record.');

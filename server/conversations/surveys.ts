@@ -130,7 +130,7 @@ const answersOf = (company: Company, surveyId: string) =>
 
 const partOf = ({ result_pers = '' }: RowValues) => parseFloat(result_pers);
 
-/** What the answers about one person come to. */
+/** Draws the summary of all answers about one person. */
 function drawSummary({ suite: { company }, get }: SurveyCall): string {
   const own = answersOf(company, get('SURVEY_ID')).filter((record) => headOf(record).assessee === get('ASSESEE_CODE'));
   const rows = own.flatMap((record) => rowsOf(record, 2)).filter(({ values }) => partOf(values) >= 0);

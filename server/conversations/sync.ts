@@ -13,10 +13,10 @@ interface Taken {
   answer: string;
 }
 
-/** What came from a device, by user and offline id. */
+/** Transactions that came from devices, by user and offline id. */
 const taken = new WeakMap<Company, Map<string, Taken>>();
 
-/** Takes what comes under one offline id once, on whatever way it arrives. */
+/** Saves a transaction from a device once for each offline id, even if it arrives twice or in different ways. */
 export function takeOnce(company: Company, user: User, { objName, offlineId, xml }: Omit<SentTransaction, 'userId'>) {
   if (!taken.has(company)) taken.set(company, new Map());
   const known = taken.get(company)!;

@@ -16,7 +16,7 @@ export const conversations: Conversation[] = [
     answer({ get }) {
       const name = get('PREFERENCE');
       if (name === taxDetailsPreference) return 'Collapse';
-      // Everybody here corrects his taxes himself.
+      // No user wants his taxes recalculated: all users correct them themselves.
       return { type: 'application/json', body: writePreference(name, false) };
     },
   },

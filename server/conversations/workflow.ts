@@ -37,7 +37,7 @@ function sign(call: SignCall): string {
   return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description });
 }
 
-/** Who is away in the days of a leave. */
+/** Draws the list of colleagues who are on leave. */
 function drawLeaveCalendar({ suite, get }: SignCall): Reply {
   const others = (suite.company.records.get('leave_request') ?? [])
     .map(headOf)

@@ -20,7 +20,7 @@ test("the browser's Back closes what stands in front, then leads from screen to 
   await vi.waitFor(() => expect(shown()).toEqual([false, true]));
   history.back();
   await vi.waitFor(() => expect(shown()).toEqual([true, true]));
-  // From the first screen the next one leaves the page.
+  // On the first screen, the next Back leaves the page.
   history.back();
   await vi.waitFor(() => expect(shown()).toEqual([true, false]));
 });

@@ -6,7 +6,7 @@ function findBack(): HTMLElement | null {
   const { currentScreen } = VeltoGlobal.getInstance();
   if (!(currentScreen instanceof WallToWallPanel)) return null;
   const { backButton, headerGrid } = currentScreen;
-  // A page that tells of success has its Back elsewhere.
+  // Some pages have a Back of their own in the header, after a successful action for instance.
   return findWayOut(headerGrid.getWidget(2)) ?? (backButton.hidden ? null : backButton);
 }
 
@@ -17,17 +17,17 @@ function goBack(): void {
 }
 
 /**
- * The browser's Back leads through the screens; only where none lies behind, the next one leaves the page. For that the
- * app stands on an entry of its own in the browser's history, and returns to it each time.
+ * Makes the browser's Back lead to the previous screen. On the first screen it leaves the page. For that the app adds
+ * an entry of its own to the browser's history, and returns to it after each Back.
  */
 export function followBrowserBack(): void {
   const isSignedIn = () => VeltoGlobal.getInstance().isSignedIn();
-  // Browsers skip an entry that comes without a press.
+  // Browsers skip an entry that is added without a press.
   const addEntry = () => isSignedIn() && !history.state && history.pushState({ app: 'open' }, '');
   document.addEventListener('click', addEntry, true);
   let isReturning = false;
   window.addEventListener('popstate', ({ isTrusted }) => {
-    // Signing in and out is told in the same way.
+    // Signing in and out dispatches a popstate event too, which is no Back.
     if (!isTrusted) return;
     // Only when the app stands on its own entry again: a wizard's form that Back leads to adds another one behind it.
     if (isReturning && history.state) goBack();

@@ -23,7 +23,7 @@ const onDevice =
     }
   };
 
-/** The toolbox under its own name, for page scripts and the component bundle. Its tools live where they belong. */
+/** The toolbox for page scripts and the component bundle. Its functions are defined in other modules. */
 export const VeltoCommonUtils = {
   writeLog: base.writeLog,
   writeTraceLog: base.writeTraceLog,
@@ -88,7 +88,7 @@ function replaceMenuImage(image: HTMLImageElement, styleName: string): void {
   image.className = styleName;
 }
 
-/** By these, page scripts hand values back to the field or screen that opened them. */
+/** Functions by which page scripts return values to the field or screen that opened them. */
 export const pageScriptCallbacks = {
   captureImg: (success: Callback, failure: Callback) => cameraFunctions.getPhotoFromCamera(success, failure),
   uploadImg: (success: Callback, failure: Callback) => cameraFunctions.getPhotoFromLibrary(success, failure),

@@ -1,6 +1,6 @@
 /**
- * Each folder that has something to register at start does it in its own small contribution.ts: screens by name,
- * functions on the window, what a lower floor left open. Whatever is heavy loads when it is first used.
+ * The contribution.ts of each folder. At the start it registers the folder's screens, its functions on the window, and
+ * its parts for lower floors. Large code loads when it is first used.
  */
 const contributions = import.meta.glob<{ contribute: () => void }>('../*/contribution.ts', { eager: true });
 

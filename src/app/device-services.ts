@@ -86,7 +86,7 @@ async function sendCalls(entries: CallEntry[]): Promise<void> {
   }
 }
 
-/** Lets the user choose among the device's calls, and tells the suite of those. */
+/** Lets the user choose among the device's calls, and sends them to the suite. */
 export function uploadCallLog(): void {
   getCallLog({
     onFailure: (told) => plainAlert(`The calls cannot be read: ${told}`),
@@ -110,7 +110,7 @@ export function uploadCallLog(): void {
   });
 }
 
-/** Tells the suite where the device has been, as the shell has noted it. */
+/** Sends the positions that the shell has recorded to the suite. */
 export async function storeGpsTrackingRecords(records: string, updateSource: string): Promise<void> {
   if (records === 'false') return debugLog('No GeoFence Record found');
   if (nativeShell.connectionType() === 'none' && !VeltoGlobal.getInstance().offline) return plainAlert('Poor Network');
@@ -127,7 +127,7 @@ export async function storeGpsTrackingRecords(records: string, updateSource: str
   }
 }
 
-/** Reads those notes between two times and tells the suite of them. */
+/** Reads the recorded positions between two times and sends them to the suite. */
 export async function getGeoFenceRecord(from: string, to: string, updateSource: string): Promise<void> {
   try {
     const records = await nativeShell.exec('GpsTracking', 'getGeoFenceRecords', [from, to]);

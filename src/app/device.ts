@@ -21,7 +21,7 @@ function osVersionOf(os: 'iOS' | 'Android', version: string): OSVersion {
   return /[3-6]/.test(major) ? (`Android${major}` as OSVersion) : 'AndroidOther';
 }
 
-/** Sets nothing for a computer. */
+/** Stores system, kind and version of the device; nothing for a computer. */
 export function setDeviceDetails(osName: string, deviceClass: DeviceClass, version: string): void {
   const state = VeltoGlobal.getInstance();
   const os = (['iOS', 'Android'] as const).find((name) => equalsIgnoreCase(name, osName));
@@ -32,7 +32,7 @@ export function setDeviceDetails(osName: string, deviceClass: DeviceClass, versi
   state.osVersion = osVersionOf(os, version);
 }
 
-/** What the first screen must know of the device. */
+/** Reads the details of the device that the first screen needs. */
 export async function readDevice(deviceClass: DeviceClass): Promise<void> {
   const { platform, version } = await nativeShell.deviceInfo();
   setDeviceDetails(platform, deviceClass, version);
@@ -40,11 +40,11 @@ export async function readDevice(deviceClass: DeviceClass): Promise<void> {
 }
 
 interface Battery extends EventTarget {
-  /** From 0 to 1. */
+  /** The charge, from 0 to 1. */
   level: number;
 }
 
-/** The server notes the charge, in percent, at the beginning and the end of a session. */
+/** Follows the battery's charge in percent, which the server gets at the beginning and the end of a session. */
 export async function followBattery(): Promise<void> {
   const note = (percent: number) => (VeltoGlobal.getInstance().batteryStatus = String(Math.round(percent)));
   // An iPhone's web view does not know its battery; there the shell tells.

@@ -18,7 +18,7 @@ async function compareVersions(): Promise<void> {
   }
 }
 
-/** What page scripts call in the screens of a signed-in user; the sign-in form does without it. */
+/** Loads the functions for page scripts. Only the screens of a signed-in user need them. */
 async function offerToolbox(): Promise<void> {
   try {
     const { pageScriptCallbacks, VeltoCommonUtils } = await import('./common-utils.ts');
@@ -31,7 +31,7 @@ async function offerToolbox(): Promise<void> {
 /** The youngest of the functions that `completeBrowser` adds. A browser that has these has all of them. */
 const isComplete = () => 'checkVisibility' in Element.prototype && 'showPopover' in HTMLElement.prototype;
 
-/** Offers what pages and the shell look for on the window, then starts the app. */
+/** Puts the functions for pages and the shell on the window, then starts the app. */
 function launch(startArgument: string): Promise<void> {
   retryMissingSheets();
   installPluginFaces();
@@ -62,5 +62,5 @@ async function start(startArgument: string, isPhone: boolean): Promise<void> {
 
 export const startApp = (startArgument = ''): Promise<void> => start(startArgument, false);
 
-/** The same on a phone, where the shell's back button and the keyboard are looked after too. */
+/** Starts the app on a phone, where it also handles the shell's back button and the keyboard. */
 export const startPhoneApp = (startArgument = ''): Promise<void> => start(startArgument, true);

@@ -1,10 +1,10 @@
 /**
- * A screen's style sheets are asked for with its code, and never again when they don't come. They are tried until they
- * do, with longer and longer pauses: after an update of the app an old one may be gone for good.
+ * Reloads a screen's style sheets that have failed, because the browser asks for them only once. The pauses grow, as an
+ * old sheet may be gone for good after an update of the app.
  */
 export function retryMissingSheets(): void {
   const retry = ({ target: sheet }: Event) => {
-    // Those of the app's own screens carry it.
+    // Only the sheets of the app's own screens have `crossOrigin`.
     if (!(sheet instanceof HTMLLinkElement) || sheet.rel !== 'stylesheet' || sheet.crossOrigin === null) return;
     const pause = Number(sheet.dataset.pause ?? 1000);
     const again = sheet.cloneNode() as HTMLLinkElement;

@@ -16,7 +16,7 @@ import { deviceClassOf, readDevice } from './device.ts';
 
 const textOf = (id: string): string => document.getElementById(id)?.textContent?.trim() ?? '';
 
-/** What the page tells in its hidden elements; they go when the app takes the page over. */
+/** Reads the settings in the page's hidden elements, which disappear when the app takes the page over. */
 function readPageSettings(): void {
   VeltoConstants.userConnections = textOf('user_connections').toLowerCase();
   VeltoConstants.bmrObjName = document.getElementById('BMR_OBJ_NAME') ? textOf('BMR_OBJ_NAME') : 'NO_VALUE';
@@ -59,7 +59,7 @@ export class MV {
     }
   }
 
-  /** Once for each page, whoever asks first. */
+  /** Reads the device and chooses the theme, once for each page. */
   initialize(): Promise<void> {
     return (MV.initialising ??= this.prepare());
   }

@@ -160,7 +160,7 @@ function exitApp(): void {
   page.checkIfAuthenticated?.();
 }
 
-/** Messages of the native shell. Both texts may hold several things: what went wrong is shown, not where. */
+/** Messages of the native shell. Both texts may contain more than the error; only the error shows. */
 function nativeAlert(title: unknown, message: unknown): void {
   const [where, told] = [nullToEmpty(title), nullToEmpty(message)];
   const [, , fault] = where.replace(/:+$/, '').split(':');

@@ -16,7 +16,7 @@ class BusyStack {
   /** One entry for each wait, with the text that the indicator shows for it. */
   private readonly waits: { text: string }[] = [];
   private nextText = '';
-  /** Those that `push` has begun, the last one at the end. */
+  /** Functions that end the waits begun by `push`, the latest one last. */
   private readonly unnamed: (() => void)[] = [];
   private readonly offered = new Set<WayOut>();
 
@@ -53,7 +53,7 @@ class BusyStack {
     };
   }
 
-  /** For callers that cannot keep a function: each `push` needs its `pop`. */
+  /** Begins a wait that `pop` ends, for callers that cannot keep a function. Each `push` needs its `pop`. */
   push(): void {
     this.unnamed.push(this.begin());
   }
@@ -61,7 +61,7 @@ class BusyStack {
     this.unnamed.pop()?.();
   }
 
-  /** The returned function takes the offer back. */
+  /** Offers a way out to the user. The returned function takes the offer back. */
   private offer(wayOut: WayOut): () => void {
     this.offered.add(wayOut);
     this.changed();
@@ -69,8 +69,8 @@ class BusyStack {
   }
 
   /**
-   * Lets the user end what he waits for, when it takes long. Gives the function that takes the offer back: call it when
-   * the work has ended.
+   * Offers a Cancel button when the work takes long. Returns a function that takes the offer back: call it when the
+   * work has ended.
    */
   offerWayOut(leave: () => void): () => void {
     let withdraw: () => void;
@@ -86,7 +86,7 @@ class BusyStack {
     return [...new Set([...this.offered].map(({ title }) => title))];
   }
 
-  /** Takes all ways out with this caption, or simply all. */
+  /** Runs all ways out with this caption, or every one if there is no caption. */
   leave(title?: string): void {
     for (const wayOut of [...this.offered]) if (!title || title === wayOut.title) wayOut.leave();
   }

@@ -31,7 +31,7 @@ export const getDefaultDisplayName = (column: string): string =>
     .map((word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
     .join(' ');
 
-/** What page scripts hand back to the field that opened them. */
+/** Values that page scripts return to the field that opened them. */
 export const pageScriptNews = new Events<{
   latlong: string;
   html: string;

@@ -40,7 +40,7 @@ export const VeltoConstants = {
   loginHostUrl: '',
   /** Host of a page whose users sign in by a code to their phone. */
   codeLoginHost: '',
-  /** Names this device on every request; a native shell may hand it over. */
+  /** Id of this device, sent with every request; a native shell may supply it. */
   deviceUuid: '',
 
   /** Object that a notification asks to open after sign-in. */
@@ -48,9 +48,9 @@ export const VeltoConstants = {
   /** Comma-terminated names of the objects that open in the observation editor. */
   bmrObjName: 'NO_VALUE',
 
-  /** In which days are shown and typed; empty where they show as they are sent. */
+  /** Date format in which days are shown and typed; empty where they show as the server sends them. */
   displayDateFormat: '',
-  /** Of days in rows and requests. */
+  /** Date format of days in rows and requests. */
   applDateFormat: 'dd/MM/yyyy',
   applDateTimeFormat: 'dd/MM/yyyy HH:mm:ss',
   pageSize: 20,

@@ -1,6 +1,6 @@
 /**
- * Marks a stored copy, which the server can tell again: a second item stands beside it, under this and its key, with
- * the hour of writing.
+ * Prefix of the keys of marks. A mark stands beside each stored copy of server data and holds the hour of writing; its
+ * key is this prefix and the copy's key.
  */
 export const copyMark = 'VeltoCopy:';
 export const isCopyMark = (key: string): boolean => key.startsWith(copyMark);

@@ -4,8 +4,8 @@ import { debugTraceLog } from './log.ts';
 import { checkNull, messageOf } from './texts.ts';
 
 /**
- * The server's patterns count hours from 0 to 24 under "hh" where no AM/PM marker stands beside it.
- * Letter names are the same elsewhere, but for the day names ("E" to "EEE").
+ * Returns the server's pattern as the date library reads it: without an AM/PM marker the server's "hh" counts the hours
+ * of a whole day.
  */
 function known(pattern: string): string {
   const unquoted = pattern.replace(/'[^']*'/g, '');

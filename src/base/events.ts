@@ -1,4 +1,4 @@
-/** Tells listeners of one owner's news. `on` gives back what ends the listening. */
+/** Passes the events of one owner to its listeners. `on` returns a function that ends the listening. */
 export class Events<News extends object> {
   private readonly listeners = new Map<keyof News, Set<(value: never) => void>>();
 

@@ -180,13 +180,13 @@ function parse(text: string): jsep.Expression {
   return jsep(text);
 }
 
-/** Reads a condition. What is compiled once serves for any number of rows. */
+/** Compiles a condition, which can then be evaluated for any number of rows. */
 export const compileExpression = (expression: string): Evaluate<boolean> => compileCondition(parse(expression));
 
-/** Reads an expression for its value, `row.QTY * row.RATE`. "+" joins texts, as in scripts. */
+/** Compiles an expression that gives a value: `row.QTY * row.RATE`. "+" joins texts, as in scripts. */
 export const compileValue = (expression: string): Evaluate => compileNode(parse(expression));
 
-/** Reads what sets columns of a row: `row.COLOUR = row.QTY > 5 ? 'red' : 'green'`. Several are separated by ";". */
+/** Compiles assignments to columns of a row: `row.COLOUR = row.QTY > 5 ? 'red' : 'green'`. A ";" separates them. */
 export function compileAssignment(statements: string): (scope: Scope) => void {
   const parsed = parse(statements);
   const steps = (parsed.type === 'Compound' ? (parsed as jsep.Compound).body : [parsed]).map((step) =>

@@ -21,7 +21,7 @@ export const isSomethingInFront = () => document.querySelector(dialogs) !== null
 /** Whether something stands in front of an element, which the user can't reach then. */
 export const isBehind = (element: Element) => findNearest()?.contains(element) === false;
 
-/** Runs when the user presses beside a dialog. To select a text and let go outside is no such press. */
+/** Calls `run` when the user presses beside a dialog. Selecting a text and letting go outside does not count. */
 export function onPressOutside(dialog: HTMLDialogElement, run: () => void): void {
   const isOutside = ({ target, clientX, clientY }: MouseEvent) => {
     const { left, right, top, bottom } = dialog.getBoundingClientRect();
@@ -32,7 +32,7 @@ export function onPressOutside(dialog: HTMLDialogElement, run: () => void): void
   dialog.addEventListener('click', (event) => pressed && isOutside(event) && run());
 }
 
-/** Closes what stands nearest to the user, as Escape does. False when nothing stands in front of the page. */
+/** Closes the dialog in front, as Escape does. Returns false when no dialog is open. */
 export function closeFront(): boolean {
   const nearest = findNearest();
   if (!nearest) return false;

@@ -79,7 +79,7 @@ export class VeltoGlobal {
   setHostedMode(hosted: boolean): void {
     this.hosted = hosted;
   }
-  /** By the text of the page element: "True" in any letter case. */
+  /** Sets the hosted mode by the text of the page element: "True" in any letter case means hosted. */
   setHostedModeText(text: string): void {
     this.hosted = equalsIgnoreCase(text, 'True');
   }
@@ -88,7 +88,8 @@ export class VeltoGlobal {
     return this.signedIn;
   }
   /**
-   * Sign-in, sign-out, and going over to another application or site. All screens and values of the session before end.
+   * Called at sign-in, at sign-out, and when the user changes the application or site. Ends all screens and values of
+   * the session before.
    */
   setSignedIn(signedIn: boolean): void {
     this.signedIn = signedIn;
@@ -99,7 +100,7 @@ export class VeltoGlobal {
     window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
   }
 
-  /** The start asks the device; the user may choose another one when he signs in. */
+  /** Sets the device type. The start reads it from the device; the user may choose another one when he signs in. */
   setDeviceType(type: DeviceType): void {
     this.deviceType = type;
   }
@@ -116,13 +117,13 @@ export class VeltoGlobal {
     return this.collapsed;
   }
   setMenuCollapsed(collapsed: boolean): void {
-    // Every open screen reports it when the device has turned.
+    // Each open screen reports the same value when the device has turned.
     if (collapsed === this.collapsed) return;
     this.collapsed = collapsed;
     this.events.emit('menuCollapsed', collapsed);
   }
 
-  /** Page scripts and the server's own forms begin their addresses with it. */
+  /** Sets the host with which page scripts and the server's own forms begin their addresses. */
   setPageHostUrl(hostUrl: string): void {
     (window as { hostURL?: string }).hostURL = hostUrl;
   }

@@ -12,6 +12,7 @@ export * from './global.ts';
 export * from './log.ts';
 export * from './maps.ts';
 export * from './markup.ts';
+export * from './numbers.ts';
 export { perSession } from './per-session.ts';
 export * from './per-task.ts';
 export * from './query.ts';

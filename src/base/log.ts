@@ -2,7 +2,7 @@ import { VeltoConstants } from './constants.ts';
 
 type Line = string | (() => string);
 
-/** What a page of another body wants to read of its log. */
+/** Which lines go into the log: none, the normal ones, or debug lines too. */
 export type LogLevel = 'none' | 'normal' | 'debug';
 let level: LogLevel = 'normal';
 export function setLogLevel(wanted: LogLevel): void {

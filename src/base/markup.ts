@@ -3,9 +3,9 @@ export type Purify = (markup: string) => DocumentFragment;
 const fields = ['input', 'textarea', 'select', 'button'];
 const rules = {
   RETURN_DOM_FRAGMENT: true as const,
-  // What asks or restyles would pass for the app itself.
+  // Forms, fields, dialogs and styles from outside could pass for the app itself.
   FORBID_TAGS: ['form', 'dialog', 'style', ...fields],
-  // Nor may it carry the ids that the app and its pages look for: they get a beginning of their own.
+  // Ids and names from outside get a prefix, so that they never equal those that the app and its pages look for.
   SANITIZE_NAMED_PROPS: true,
   // Popovers lie over everything.
   FORBID_ATTR: ['popover', 'popovertarget', 'popovertargetaction'],
@@ -15,17 +15,17 @@ const ownIds = 'user-content-';
 export const givenName = (name: string): string => name.replace(ownIds, '');
 export const ownName = (name: string): string => ownIds + name;
 
-/** The app goes on behind the page that a link opens. */
+/** Makes a link open in a new window, so that the app stays open behind it. */
 export function openOutside(link: Element): void {
   link.setAttribute('target', '_blank');
   link.setAttribute('rel', 'noopener');
 }
 
 /**
- * The one way by which markup from outside gets into the page: without anything that runs, or that takes the place of
- * the app. It may carry the app's own classes, so the element that holds it gets the class "served-markup", which keeps
- * it there. Who draws many rows gets it once, before the first of them. A page that the suite lets the user fill in, a
- * survey for instance, keeps its fields; whoever shows it reads them.
+ * Loads the sanitiser, the only way for markup from outside into the page. It removes everything that runs or that
+ * takes the place of the app. The markup may carry the app's own classes, so the element that holds it gets the class
+ * "served-markup", which keeps it there. Code that draws many rows loads the sanitiser once, before the first row.
+ * `withFields` keeps the fields of a page that the user fills in, such as a survey; the caller reads them.
  */
 export async function loadPurifier(withFields = false): Promise<Purify> {
   const { default: purifier } = await import('dompurify');
@@ -41,13 +41,13 @@ export async function loadPurifier(withFields = false): Promise<Purify> {
   };
 }
 
-/** The same rules for an attribute that gets its value later. */
+/** Loads a check that applies the same rules to an attribute whose value is set later. */
 export async function loadAttributeCheck(): Promise<(tag: string, name: string, value: string) => boolean> {
   const { default: purifier } = await import('dompurify');
   return (tag, name, value) => purifier.isValidAttribute(tag, name, value);
 }
 
-/** The words alone, for those who cannot wait until the network brings the part that cleans markup. */
+/** Returns only the words of the markup, for callers that cannot wait until the sanitiser has loaded. */
 export const wordsOf: Purify = (markup) => {
   const words = document.createDocumentFragment();
   const { body } = new DOMParser().parseFromString(markup.replaceAll('<', ' <'), 'text/html');

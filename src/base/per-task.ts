@@ -1,6 +1,6 @@
 /**
- * Keeps a value until the next task, as reading the page's styles makes the browser work out all that has changed in
- * it. What is drawn together reads them once.
+ * Returns a function that reads a value once and keeps it until the next task. Reading the page's styles is slow,
+ * because the browser first works out everything that has changed in the page.
  */
 export function perTask<Value, Values extends unknown[]>(read: (...values: Values) => Value) {
   let known: { value: Value } | undefined;

@@ -10,7 +10,7 @@ export function buildQueryString(params: Iterable<[string, string | null]>): str
     .join('&');
 }
 
-/** For the parameter `dummyInt`: as each request has another value, no cache on the way answers it. */
+/** Returns the value of the parameter `dummyInt`. It differs in each request, so that no cache answers. */
 export function dummyInt(): string {
   return String(Date.now());
 }
@@ -21,8 +21,9 @@ export interface ValueTable {
 }
 
 /**
- * Where the values of request parameters come from: a field of `lookupFieldList` from the current row or the map, any
- * other from the map. What the map does not know is sent as it stands in `fieldList`.
+ * Sources for the values of request parameters. A field of `lookupFieldList` is read from the table's current row, or
+ * from the map if there is no table; any other field is read from the map. A field that the map lacks is sent as it
+ * stands in `fieldList`.
  */
 export interface FieldParameters {
   fieldList: string[];

@@ -11,7 +11,7 @@ export interface ShownObject {
 export interface AppScreen {
   screenKey: string;
   readonly object?: ShownObject | null;
-  /** It holds what the user has entered and not saved yet. */
+  /** Whether the screen holds entries that the user has not saved yet. */
   readonly isUnsaved?: boolean;
   enter(): void;
   close(): void;
@@ -41,7 +41,7 @@ export function defineScreen<Name extends ScreenName>(name: Name, load: () => Pr
   definitions.set(name, load);
 }
 
-/** Loads a screen's code ahead of time; opening it tells what went wrong. */
+/** Loads a screen's code ahead of time. A failure is reported when the screen is opened. */
 export function preloadScreen(name: ScreenName): void {
   const load = definitions.get(name);
   load?.().catch(() => {});
@@ -51,9 +51,7 @@ export function isScreenDefined(name: ScreenName): boolean {
   return definitions.has(name);
 }
 
-/**
- * Opens a screen by name. What its feature gives, a new screen or one that is still open, is entered.
- */
+/** Opens a screen by name and enters it: a new one, or one that its feature has kept open. */
 export async function openScreen<Name extends ScreenName>(name: Name, ...args: Screens[Name]): Promise<AppScreen> {
   const load = definitions.get(name) as (() => Promise<ScreenFactory<Name>>) | undefined;
   if (!load) throw new Error(`No screen is defined under the name ${name}`);

@@ -5,7 +5,7 @@ export function nullToEmpty(text: unknown): string {
   return known === 'undefined' || known.toLowerCase() === 'null' ? '' : known;
 }
 
-/** The same rule, and the text is trimmed. */
+/** Applies the rule of `nullToEmpty` and trims the text. */
 export function checkNull(text: unknown): string {
   return nullToEmpty(text).trim();
 }
@@ -23,10 +23,10 @@ export function isTrue(text: unknown): boolean {
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 const escapeEntities = (text: string) => text.replace(/[&<>"']/g, (character) => entities[character]!);
 
-/** For a text that goes into markup. Where elements are built, a text node needs no escaping. */
+/** Escapes a text for markup. Where elements are built, a text node needs no escaping. */
 export const escapeHtml = escapeEntities;
 
-// What XML 1.0 cannot hold at all, not even as an entity.
+// Characters that XML 1.0 cannot hold at all, not even as an entity.
 // oxlint-disable-next-line no-control-regex
 const unwritable = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;
 export const escapeXml = (text: string) => escapeEntities(text.replace(unwritable, ''));
@@ -42,7 +42,7 @@ const reasonOf = (error: unknown): string => (error instanceof Error ? error.mes
 export const isCodeMissing = (error: unknown): boolean =>
   /dynamically imported module|importing a module script|unable to preload/i.test(reasonOf(error));
 
-/** Words for the user, or for the log. */
+/** Returns the message of an error, for the user or the log. */
 export const messageOf = (error: unknown): string =>
   isCodeMissing(error)
     ? 'This part of the app could not be loaded. Please check your network and try again, or load the page anew.'

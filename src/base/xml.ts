@@ -3,13 +3,13 @@ import { DynamicHashMap } from './maps.ts';
 import { debugLog, debugTraceLog } from './log.ts';
 import { cdata, checkNull, escapeXml, messageOf, nullToEmpty } from './texts.ts';
 
-/** A network that wants to be signed in to answers everything with a page of its own. */
+/** Whether the text is a web page. A network that requires a sign-in answers every request with its own page. */
 export const isWebPage = (text: string): boolean => /^\s*(<\?xml[^>]*>\s*)?<(!doctype\s+html|html)\b/i.test(text);
 
-/** For a user who got such a page in the place of an answer. */
+/** Message for the user when a web page came in the place of an answer. */
 export const foreignPage = 'A web page came in the place of the answer. The network may want you to sign in to it.';
 
-/** Throws on one, with words for the user. */
+/** Throws an error with a message for the user if the text is a web page. */
 export function refuseWebPage(text: string): void {
   if (isWebPage(text)) throw new Error(foreignPage);
 }
@@ -18,7 +18,7 @@ export function parseXml(text: string): Document {
   refuseWebPage(text);
   const document = new DOMParser().parseFromString(text.trim(), 'text/xml');
   const problem = document.getElementsByTagName('parsererror')[0];
-  // The browser's own words around the reason are meant for those who look at a page.
+  // The inner element holds the reason; the browser's general words around it are left out.
   const reason = (problem?.querySelector('div') ?? problem)?.textContent?.trim().slice(0, 200);
   if (problem) throw new Error('The answer cannot be read. Please try again.', { cause: reason });
   return document;
@@ -28,7 +28,7 @@ export function writeXml(node: Node): string {
   return new XMLSerializer().serializeToString(node);
 }
 
-/** One element, written: attributes escaped, texts as CDATA, ready-made XML as it is. */
+/** Returns one element as text: attributes are escaped, texts become CDATA, ready-made XML stays as it is. */
 export function xmlElement(
   name: string,
   attributes: Record<string, string | number | boolean | null | undefined>,
@@ -76,7 +76,7 @@ export function setAttribValue(xml: string, name: string, value: string): string
   }
 }
 
-/** Fields of the root's rows, by name. */
+/** Returns the texts of the root's child elements, by tag name. */
 export function xmlStringToMap(xml: string): DynamicHashMap {
   const map = new DynamicHashMap();
   try {
@@ -120,7 +120,7 @@ export function jsonStringToMap(json: string): DynamicHashMap {
   return map;
 }
 
-/** Display text to id, from a "DETAILS" list or a bare list of `{id, value}`. */
+/** Maps display texts to ids, from a "DETAILS" list or a bare list of `{id, value}`. */
 export function parseDataModelJsonToOptionMap(json: string): DynamicHashMap<string> {
   const options = new DynamicHashMap<string>();
   try {

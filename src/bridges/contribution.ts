@@ -8,7 +8,7 @@ const later = (load: () => Promise<object>, ...names: string[]): Functions =>
     names.map((name) => [name, async (...args) => ((await load()) as Functions)[name]!(...args)] as const),
   );
 
-/** What opens components of the bundle. All that can be done with them once they are open comes with the bundle. */
+/** Puts the functions that open components on the window. The other functions for components come with the bundle. */
 export function contribute(): void {
   const loader = async () => (await import('./bundle/loader.ts')).pageFunctions;
   exportToWindow({

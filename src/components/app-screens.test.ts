@@ -33,7 +33,7 @@ test('a list opens with what was searched for, and shows the rest when that is w
   (screen.getByRole('button', { name: 'Show all' }).element() as HTMLElement).click();
   await expect.poll(rows).toBeGreaterThan(5);
   expect(document.body.textContent).not.toContain('Only what you searched for');
-  // A search that finds nothing says so: there may be others.
+  // An empty search result says that it comes from a search, because there may be other records.
   await pageFunctions.openList('sales_order', { ...query, expression: "( H.ORDER_NO = 'none' )" });
   await expect.element(screen.getByText('Nothing fits what you searched for.')).toBeVisible();
 });

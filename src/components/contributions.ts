@@ -1,7 +1,7 @@
 import type { PluginTable } from './core/plugin-host.ts';
 import type { TileTable } from './dashboards/engine/tile-kind.ts';
 
-/** The `contribution.ts` of a feature: what the page can open by name, and the kinds of tile that it draws. */
+/** The `contribution.ts` of a feature: components that the page can open by name, and kinds of tile. */
 interface Contribution {
   plugins?: PluginTable;
   tiles?: TileTable;

@@ -10,7 +10,7 @@ import { compDataOf, type PluginComponent } from './core/plugin-host.ts';
     <input #field aria-label="Note" (input)="note = field.value" />`,
 })
 export class TestFormComponent implements PluginComponent {
-  /** The one that was opened last. */
+  /** The component that was opened last. */
   static last: TestFormComponent | undefined;
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();

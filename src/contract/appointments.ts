@@ -41,7 +41,7 @@ export interface VisitHours {
   FROM_TIME: string;
   TO_TIME: string;
   LOCALITY_CODE: string;
-  /** Where, in words. */
+  /** Name of the place. */
   PLACE: string;
 }
 
@@ -100,7 +100,7 @@ export interface Patient {
   EMAIL_ID: string;
   PATIENT_FAMILY: FamilyMember[];
 }
-/** What is entered for a new member of the family. */
+/** Form for a new member of the family. */
 export interface FamilyForm {
   NAME: string;
   RELATION: string;
@@ -113,7 +113,7 @@ export const familyDocuments = { objName: 'patient_family', refSeries: 'PAT-F' }
 
 export interface AppointmentAnswer {
   result: 'success' | 'failure';
-  /** Words for the user. */
+  /** Message for the user. */
   description?: string;
   PATIENT_REF_NO?: string;
 }
@@ -143,7 +143,10 @@ export interface DoctorVisits {
   toTime: string;
   pte: PlaceTimeEntity;
 }
-/** What the suite knows of the signed-in doctor, the answer of `doctorPaths.details`. Both go to `submit` alone. */
+/**
+ * Details of the signed-in doctor: the answer of `doctorPaths.details`. `doctorPaths.submit` also takes one of the two
+ * parts alone.
+ */
 export interface DoctorDetails {
   contact: DoctorContact;
   visits?: DoctorVisits;

@@ -22,11 +22,11 @@ export interface ValueEntry {
 
 export interface IntentArgument {
   ARG_NAME: string;
-  /** Stands in the empty field: "customer". */
+  /** Placeholder of the empty field: "customer". */
   ARG_DESCR?: string;
-  /** Names the value in the request; the argument's name where there is none. */
+  /** Name of the value in the request; by default the argument's name. */
   fieldName?: string;
-  /** Holds the values. Without one the argument takes any text. */
+  /** Data model that holds the values. Without one the argument takes any text. */
   data_model_name?: string;
   /** A day, in the application's date format. */
   ARG_TYPE?: 'date';
@@ -49,20 +49,23 @@ export interface IntentCatalogue {
   ASSISTANT_PREF_TYPE?: string;
 }
 
-/** Tells which of the values suit the other fields: "item_group == :item_group", a column and a field. */
+/**
+ * First entry of a data model. It tells which of the values suit the other fields: "item_group == :item_group", a
+ * column and a field.
+ */
 export interface ValuesHead {
   FILTER_EXPR?: string;
   /** A further name of this data model. */
   DATAMODEL_NAME?: string;
 }
 
-/** Values by field, and beside them what the assistant adds. */
+/** A request to the intent service: values by field, and beside them the members that the assistant adds. */
 export interface IntentRequest {
   [field: string]: string | boolean;
-  /** "WELCOME" begins a conversation, "FIND" leaves it to the service what is meant. */
+  /** Id of the intent. "WELCOME" begins a conversation, "FIND" asks the service to find the intent. */
   VXQ_INTENT_ID: string;
   identity: string;
-  /** The words that stand in the conversation. */
+  /** The user's message, as it stands in the conversation. */
   USER_MSG: string;
   IS_BROWSER: boolean;
 }
@@ -75,9 +78,9 @@ export interface IntentResponse {
   template?: string;
   /** The model that has worked the answer out. */
   modelName?: string;
-  /** What the sentence may have meant. */
+  /** Intents that the sentence may mean. */
   didYouMean?: IntentDefinition[];
-  /** What it has meant, where the user has to fill in values or the app carries it out. */
+  /** Intent of the sentence, where the user has to fill in values or the app carries it out. */
   intent?: IntentDefinition;
 }
 export interface IntentAnswer {
@@ -87,7 +90,7 @@ export interface IntentAnswer {
 /** An intent of the app itself: it opens the list of the object that the field `OBJ_NAME` names. */
 export const openHomeIntent = 'OPEN_HOME_SCREEN';
 
-/** What the assistant is opened with: a request, and its answer where there is one already. */
+/** Request with which the assistant opens, and its answer where there is one already. */
 export interface AssistantStart {
   request: string;
   /** An `IntentAnswer` as JSON. */
@@ -95,8 +98,8 @@ export interface AssistantStart {
 }
 
 /**
- * Notifications and the native shell write it as `{"REQUEST": "Show my open orders", "RESPONSE": {"Response": {…}}}`.
- * The response may be a text as well. Any other text is a request.
+ * Reads the request with which the assistant opens. Notifications and the native shell write it as `{"REQUEST": "Show
+ * my open orders", "RESPONSE": {"Response": {…}}}`. The response may be a text as well. Any other text is a request.
  */
 export function readAssistantStart(text: string): AssistantStart {
   try {
@@ -106,7 +109,7 @@ export function readAssistantStart(text: string): AssistantStart {
       return { request: String(REQUEST), response: typeof RESPONSE === 'string' ? RESPONSE : JSON.stringify(RESPONSE) };
     }
   } catch {
-    // Words.
+    // The text is no JSON, so that it is the request itself.
   }
   return { request: text, response: '' };
 }

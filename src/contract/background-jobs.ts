@@ -19,7 +19,7 @@ export interface BackgroundJob {
   batchId?: string;
 }
 
-/** What became of a job's records: a table with a style name for each column. */
+/** Outcome of a job's records: a table with a style name for each column. */
 export interface BackgroundJobResult {
   cols: string[];
   rows: string[][];

@@ -25,7 +25,7 @@ import { attributeRecord } from './records.ts';
 export const calendarServlet = 'CalenderContolServlet';
 export const calendarRefusal = 'FAILED';
 
-/** What the user looks at. */
+/** Period that the calendar shows. */
 export type TargetView = 'MONTHLY' | 'WEEKLY' | 'DAILY';
 
 const blankAction = {
@@ -40,7 +40,7 @@ const action = attributeRecord('action', blankAction);
 
 export interface CalendarActions {
   actions: CalendarAction[];
-  /** "baseline": the plan is only looked at. */
+  /** "baseline": the plan can only be viewed. */
   planMode: string;
   /** Chooses the summary of the month that floats over the calendar; the empty text for none. */
   frame: string;
@@ -142,7 +142,7 @@ export interface Appointment {
   linenoFldValues: string;
 }
 
-/** Which record an entry stands for. One record may have several entries. */
+/** The record that an entry stands for. One record may have several entries. */
 export interface EntryId {
   tranId: string;
   objName: string;
@@ -159,9 +159,9 @@ export function readEntryId(id: string): EntryId {
 /** A record's name in requests. */
 export const entryKey = ({ objName, tranId }: Pick<EntryId, 'objName' | 'tranId'>): string => `${objName}_${tranId}`;
 
-/** Entries of this object can only be looked at. */
+/** Object whose entries can only be viewed. */
 export const viewOnlyObject = 'company_event';
-/** Stands in the object's name of a slot that waits to be planned. */
+/** Part of the object's name in a slot that waits to be planned. */
 export const slotMark = 'open_slot';
 
 /** A date with its time, whole: "06/05/2024 9:30" is "06/05/2024 09:30:00". */
@@ -190,7 +190,7 @@ export interface CalendarAnswer {
   files: string[];
   /** Earlier ones first, of those that begin together the longer one. */
   entries: Appointment[];
-  /** What is wrong with entries that could not be read. */
+  /** Messages for entries that could not be read. */
   faults: string[];
 }
 
@@ -218,7 +218,7 @@ export const compareEntries = (one: Appointment, other: Appointment): number =>
 export function readCalendar(text: string, datePattern: string): CalendarAnswer {
   const root = parseXml(text);
   const told = (name: string) => root.documentElement.getAttribute(name)?.trim() ?? '';
-  /** Hundreds of entries stand on a few days. */
+  /** Dates that have been read already, as hundreds of entries stand on a few days. */
   const days = new Map<string, Date>();
   const readTime = (given: string, daysLater = 0) => {
     const [day = '', time = ''] = normaliseDateTime(given).split(' ');
@@ -231,7 +231,7 @@ export function readCalendar(text: string, datePattern: string): CalendarAnswer 
     return date;
   };
   const faults: string[] = [];
-  /** Leaves out what cannot be read, and says so. */
+  /** Reads each element. One that cannot be read is left out and reported among the faults. */
   const readEach = <Raw extends { title: string }, T>(raw: Raw[], read: (one: Raw) => T): T[] =>
     raw.flatMap((one) => {
       try {

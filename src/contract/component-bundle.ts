@@ -1,6 +1,6 @@
 /**
- * What the component bundle puts on the window when it starts. The app's loader (`src/bridges/bundle`) is the one door
- * to it. Settled: a component's code loads when it is first opened, so that its instance comes as a promise.
+ * Objects that the component bundle puts on the window when it starts. Only the app's loader (`src/bridges/bundle`)
+ * uses them. Settled: a component's code loads when it is first opened, so that its instance comes as a promise.
  */
 export interface BundleWindow {
   componentPluginHost?: ComponentPluginHost;
@@ -19,11 +19,11 @@ export interface PluginEmitter {
   emit(event: unknown): void;
 }
 
-/** What the page may ask of an open component. */
+/** An open component, with the functions that the page may call. */
 export interface ComponentInstance {
-  /** It holds what the user has entered and not saved yet: he is asked before it closes. */
+  /** Whether the component holds entries that the user has not saved yet. He is asked before it closes. */
   isUnsaved?(): boolean;
-  /** The user wants back. True when that has led to another page of the component, which stays open then. */
+  /** Called when the user goes back. True when the component has gone to another page of its own, and stays open. */
   goBack?(): boolean;
 }
 
@@ -53,7 +53,7 @@ export interface ComponentPluginHost extends BundleHost {
     emitter: PluginEmitter,
   ): Promise<{ instance: ComponentInstance | null }>;
   destroyPlugin(name: string, targetId?: string): void;
-  /** Takes it out of the page, alive. */
+  /** Takes a component out of the page, but keeps it alive. */
   detachPlugin(name: string, targetId?: string): void;
 }
 
@@ -72,7 +72,7 @@ export interface ComponentDashboardHost extends BundleHost {
   onTabChange: PluginEmitter;
 }
 
-/** What a component is told, on its way as JSON. Each component has keys of its own beside these. */
+/** Data for a component, which is sent as JSON. Each component has keys of its own beside these. */
 export interface ComponentData {
   componentName?: string;
   /** Id of the element that the component is put into. */
@@ -82,13 +82,13 @@ export interface ComponentData {
   showHeader?: boolean | string;
   userID?: string;
   OBJ_NAME?: string;
-  /** What the component shows, when it was opened from a tile, and the row that it was opened from. */
+  /** Content of a component that was opened from a tile, and the row that it was opened from. */
   data?: unknown;
   feedData?: unknown;
   [key: string]: unknown;
 }
 
-/** Events of a dashboard that its screen answers; of others it hears and does nothing. */
+/** Events of a dashboard that its screen answers. The screen ignores all others. */
 export interface DashboardEvent {
   id: 'title' | 'subtitle' | 'filter';
   value?: string;

@@ -10,7 +10,7 @@ const list = 'componentCopies';
 interface Copies {
   /** The site's code and the user's name. */
   owner: string;
-  /** In place of the owner, in a list that an earlier version has written. */
+  /** The site's code in a list of an earlier version, which has no `owner`. */
   site?: string;
   keys: string[];
 }
@@ -41,7 +41,7 @@ export const componentCopies = {
       return null;
     }
   },
-  /** Does without the copy where there is no room for it. */
+  /** Stores a copy, if there is room for it. */
   put(key: string, text: string): void {
     try {
       const { owner, keys } = readList();
@@ -52,7 +52,7 @@ export const componentCopies = {
       componentCopies.remove(key);
     }
   },
-  /** An older text must not stand for one that was not kept. */
+  /** Removes a copy. `put` also calls it when there is no room for a new text, so that the older one does not stay. */
   remove(key: string): void {
     try {
       localStorage.removeItem(key);
@@ -65,7 +65,7 @@ export const componentCopies = {
     try {
       forget(readList().keys);
     } catch {
-      // The same.
+      // A browser that keeps nothing has nothing to clear.
     }
   },
 };

@@ -17,7 +17,7 @@ export interface ComponentDashboard {
   filters?: { filter: FilterDefinition[] };
   views: DashboardView[];
   data_sources: DashboardSource[];
-  /** Of the whole dashboard; those of a tile stand with it. */
+  /** Links of the whole dashboard. A tile has its own. */
   links?: DashboardLink[];
   /** Tiles that open in the place of another one, by the name that its `link_metadata` gives. */
   drill_downs?: Record<string, TileDefinition>;
@@ -59,9 +59,9 @@ export interface FilterDefinition {
   default_value?: string;
   /** "1": stands in the dashboard's subtitle. */
   show_ontitle?: string | number;
-  /** What the user has set, or what a tile above has handed down. */
+  /** Value that the user has set, or that a tile above has handed down. */
   changedValue?: string | string[];
-  /** Names of what the user has looked up, in place of its keys. */
+  /** Names of the records that the user has looked up, in place of their keys. */
   changedText?: string;
   /** "1": several values. */
   multi_opt?: string;
@@ -73,7 +73,7 @@ export interface FilterDefinition {
     /** Shows the rows as a tree: columns with the value of a row and of the one above it, and how a row is written. */
     tree?: { value: string; parent: string; template?: string };
   };
-  /** For sites: what belongs to the user, so that he need not look it up. */
+  /** For sites: the user's own entity and facility, so that he need not look them up. */
   own?: { finEntity?: string; facilityCode?: string };
 }
 export interface FilterValues {
@@ -91,7 +91,7 @@ export interface SourceAnswer {
   [key: string]: unknown;
 }
 
-/** What a tile is told beside its data. Each kind reads the parts that are its own, so that the list may grow. */
+/** Definition of a tile. Each kind of tile reads only its own parts, so that the list may grow. */
 export interface TileDefinition {
   id: string;
   /** The element that draws the tile: "chart-component", "qv-table", … */
@@ -106,13 +106,12 @@ export interface TileDefinition {
   obj_name?: string;
   links?: DashboardLink[];
   add_link?: DashboardLink;
-  /** Of a tile that opens in the place of another one: filled from the row that was tapped. */
+  /** Filters of a tile that opens in the place of another one. They are filled from the row that was tapped. */
   filters?: { filter: FilterDefinition[] };
   column_group?: ColumnGroup[];
 
   /** For a chart: "H_BAR", or else a doughnut. */
   chart_type?: string;
-  /** For a table. */
   table?: TableDefinition;
   /** For pivot reports: the object that layouts are saved under; "charts" or a grid; the kind of the chart or grid. */
   reportName?: string;
@@ -124,20 +123,18 @@ export interface TileDefinition {
   slice?: TileSlice;
   /** For a feed or a tree: how a row is written, with placeholders. */
   template?: string;
-  /** For a feed. */
   feed?: FeedDefinition;
-  /** For a tree. */
   tree?: TreeDefinition;
   /** For a board of cards, charts, tables and tabs: one entry a panel. */
   composite?: CompositeDefinition[];
 }
 
-/** What a tile of key figures has as its rows. */
+/** A row of a tile of key figures. */
 export interface KeyFigure {
   detail: {
     keyValue: string | number;
     keyName: string;
-    /** Ground of its box. */
+    /** Background colour of the figure's box. */
     color?: string;
     /** A picture of the bundle, or an address. */
     image?: string;
@@ -313,7 +310,7 @@ export const keyColumnsOf = ({ LinkArg = '' }: DashboardLink): string[] =>
     .map((entry) => entry.split('.')[0]!.trim())
     .filter(Boolean);
 
-/** What a dashboard hands to the app when a link leads out of it. */
+/** A dashboard's request to the app to open a link that leads out of it. */
 export interface LinkRequest {
   linkInfo: DashboardLink;
   /** The target's key, each value followed by ":". */

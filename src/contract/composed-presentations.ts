@@ -47,13 +47,13 @@ export interface Audience {
   value: string;
   display: string;
 }
-/** A text that is no list is a name that was written by hand. */
+/** Reads the audience of a presentation. A text that is no list is a name that was written by hand. */
 export function readAudience(text: string): Audience[] {
   try {
     const list = JSON.parse(text) as unknown;
     if (Array.isArray(list)) return list as Audience[];
   } catch {
-    // It is read as a name.
+    // The text is no JSON, so that it is read as a name.
   }
   return text.trim() ? [{ value: text, display: text }] : [];
 }

@@ -8,7 +8,7 @@ export interface CompositeDefinition extends RowShape {
   id: string;
   component_type: CompositeType;
   title?: string;
-  /** Says in the panel's place that there is nothing to show. */
+  /** Message in the place of a panel that has nothing to show. */
   no_data_message?: string;
   /** Class, width and least height of the element. */
   compositeCss?: string;
@@ -23,7 +23,7 @@ export interface CompositeDefinition extends RowShape {
   card_css?: string;
   /** Columns of the person that the cards are about. */
   person?: Partial<Record<'name' | 'designation' | 'headquarters' | 'last_dcr_date', string>>;
-  /** Of a chart panel; "CHART_CARD" and "SERIES_CHART_PANEL" have a list. */
+  /** Charts of a panel. "CHART_CARD" and "SERIES_CHART_PANEL" have a list. */
   chartConfig?: CompositeChart | CompositeChart[];
   /** The panel's marks are drawn in full colour. */
   customCss?: boolean;

@@ -45,9 +45,9 @@ export interface ContentRecord {
   /** In the pattern of `documentDate`. */
   createdAt: string;
   createdBy: string;
-  /** It is somebody else's, who shares it. */
+  /** Whether the document belongs to another user, who shares it. */
   isShared: boolean;
-  /** The user sees that it is there, and may not open it. */
+  /** Whether the user may see the document in the list, but not open it. */
   isLocked: boolean;
 }
 
@@ -97,7 +97,7 @@ export interface AssocObject {
   table_name: string;
   /** How many transactions the document belongs to. */
   ref_ser_count: number;
-  /** Orders can be made from what was read out of a document. */
+  /** Whether orders can be made from the values that were read out of the document. */
   takesOrders?: boolean;
 }
 

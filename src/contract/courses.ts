@@ -69,7 +69,7 @@ export interface CourseQuestion {
 export interface CourseRating {
   /** Mean of all ratings. */
   rate: number;
-  /** The user's own; 0 without one. */
+  /** The user's own rating; 0 without one. */
   own: number;
   /** Counts of the ratings with five stars, four, and so on. */
   overallRatings: number[];
@@ -94,7 +94,7 @@ export interface CourseContent {
   categoryDesc: string;
   questionList: CourseQuestion[];
   rating: CourseRating;
-  /** Of the answers that the user has sent. */
+  /** Score of the answers that the user has sent. */
   score?: CourseScore;
 }
 

@@ -84,7 +84,7 @@ export interface ScopeParameter {
   /** "1": the value stands in the report's heading. */
   showOnTitle?: string;
   required?: boolean;
-  /** What it begins with. Dates and months also as days or months from now: "-30", "0". */
+  /** Value that the filter begins with. Dates and months may also be days or months from now: "-30", "0". */
   value?: string;
   /** Code and text. */
   options?: [string, string][];
@@ -92,7 +92,7 @@ export interface ScopeParameter {
 }
 
 /**
- * Where rows come from. A servlet is asked for `path` with the scope's values, `dataSourceName`, `reportName` and
+ * A source of rows. A servlet is asked for `path` with the scope's values, `dataSourceName`, `reportName` and
  * `viewOptionSelectd`; a data model goes by its name. Rows are `{"0": {"REGION": "North", "SALES": 120}, "1": {…}}`.
  */
 export interface DataSource {
@@ -110,7 +110,7 @@ export function readReportRows(text: string): ReportRow[] {
   try {
     rows = JSON.parse(text);
   } catch {
-    // It has broken off on the way.
+    // The answer was cut off on the way.
   }
   if (!rows || typeof rows !== 'object') throw new Error('The figures did not arrive whole. Please try again.');
   return Object.values(rows).filter((row): row is ReportRow => Boolean(row) && typeof row === 'object');

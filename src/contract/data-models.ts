@@ -43,9 +43,9 @@ export type DataModelDetails = typeof blankDetails;
 export const DataModelDetails = attributeRecord('Detail', blankDetails);
 
 export interface DataModelLog {
-  /** The log as it is kept. */
+  /** The log's text, as the device stores it. */
   xml: string;
-  /** What the user may open without a network: names of objects, reports and dashboards, parted by commas. */
+  /** Objects, reports and dashboards that the user may open without a network: names, parted by commas. */
   offlineObjects: string;
 }
 export const writeDataModelLog = (details: Partial<DataModelDetails>[], offlineObjects: string[]): string =>

@@ -33,7 +33,7 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
 export const documentServlet = 'WebQXTDocumentHandlerServlet';
 export const viewerServlet = 'DocumentViewerServlet';
 
-/** What the suite tells of a document. Elements that are not listed here are kept as they came. */
+/** A document, as the suite describes it. Elements that are not listed here are kept as they came. */
 export interface DocumentEntry {
   id: string;
   name: string;
@@ -136,7 +136,7 @@ export interface FileRestrictions {
   RESTRICT_SPECIAL_CHAR?: string;
   /** "Y": a document may have a last day. */
   Track_validity?: string;
-  /** "Y": whoever adds a document says whether it may be downloaded. */
+  /** "Y": the user who adds a document decides whether it may be downloaded. */
   Allow_download?: string;
 }
 
@@ -156,7 +156,7 @@ export const deletedAnswer = (isDeleted: boolean): string =>
   `<Root>${xmlElement('Detail', {}, isDeleted ? deleted : 'Deleted Failure')}</Root>`;
 export const isDeletedAnswer = (text: string): boolean => text.includes(deleted);
 
-/** Who looked at a document, when, and what he did in it. */
+/** A viewing of a document: the user, the time, and his activities in it. */
 export interface UsageRecord {
   USER_ID: string;
   DOC_ID: string;
@@ -195,7 +195,7 @@ export interface Viewing {
   /** Milliseconds. */
   TOTAL_TIME: number;
   FILE_TYPE: string;
-  /** What the user did in a film or an archive, numbered from "1": the name of an event with its time. */
+  /** Activities of the user in a film or an archive, numbered from "1": the name of an event with its time. */
   DETAIL_USAGE_DATA?: Record<string, Record<string, number | string>>;
 }
 export interface ViewingList {

@@ -1,7 +1,7 @@
 import { readTransaction, type TransactionAnswer } from './rows.ts';
 
 /**
- * What an open editor asks: POSTs to `RIAWizardHandlerServlet`, parameters in the body, each with `OBJ_NAME`,
+ * Requests of an open editor: POSTs to `RIAWizardHandlerServlet`, parameters in the body, each with `OBJ_NAME`,
  * `FORM_NO`, `EDITOR_ID` and `ACTION`. The server keeps one transaction for each editor id, from the first call to the
  * finish. Unless the table says otherwise an answer is a transaction (`rows.ts`), with all rows of each form that is in
  * it.

@@ -4,7 +4,7 @@ import { escapeHtml, parseXml, xmlElement } from '../base/index.ts';
 export const sessionCodes = ['SESSIONOUT', 'SESSIONEXP', 'SESSIONKIL', 'SESSIONCHG'] as const;
 export type SessionCode = (typeof sessionCodes)[number];
 
-/** Begins every error that an answer reports. An empty `<Errors></Errors>` holds none. */
+/** Beginning of every error that an answer reports. An empty `<Errors></Errors>` holds none. */
 export const errorMarker = '<error id=';
 
 /** Type "X" is shown to the user. */

@@ -16,7 +16,7 @@ import type { RowValues } from './rows.ts';
  */
 export const extractionServlet = 'DocumentExtractionServlet';
 
-/** What was read out of a document. */
+/** Values that were read out of a document. */
 export interface ExtractedData {
   header: RowValues;
   /** Missing where the document has none. */
@@ -26,7 +26,7 @@ export interface ExtractedData {
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Nested values are left out: a field holds one text. */
+/** Returns the values as texts. Nested values are left out, as a field holds one text. */
 const textsOf = (values: Record<string, unknown>): RowValues =>
   Object.fromEntries(
     Object.entries(values)

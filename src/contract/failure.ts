@@ -1,18 +1,18 @@
-/** What has come back from the server. */
+/** An answer of the server. */
 export interface Answer {
   status: number;
   text: string;
-  /** What was asked for as a file. */
+  /** Content of the answer, if the request asked for a file. */
   file?: Blob;
 }
 
 /** The reasons for which a request fails, each with what the user is told. */
 const messages = {
-  /** Nothing came back. */
+  /** No answer has come. */
   network: 'This functionality requires network connection. \nPlease connect and try again',
   poor: 'Poor Network',
   gps: 'The position of this device is not known.',
-  /** The server has ended it, or another user has signed in. */
+  /** The server has ended the session, or another user has signed in. */
   session: 'Your session has ended. Please sign in again.',
   /** The answer reports errors, which mostly take the place of this text. */
   errors: 'The server has refused this.',
@@ -23,9 +23,9 @@ export type FailureReason = keyof typeof messages;
 
 /** The server has given no answer that can be used. */
 export class SuiteFailure extends Error {
-  /** Nothing needs to be said: the user has been told, or has ended the request himself. */
+  /** Whether the user knows of the failure: he has been told, or has ended the request himself. */
   readonly isKnown: boolean;
-  /** What has come instead. */
+  /** The answer that could not be used. */
   readonly answer?: Answer;
 
   /** `words` are for a user who doesn't know of the failure yet; true takes those of the reason. */

@@ -15,7 +15,7 @@ import { readTransaction, writeTransaction, type TransactionRow } from './rows.t
  */
 export const writeFeedRows = (rows: TransactionRow[]): string => writeTransaction({ rows });
 
-/** Rows without a number are no rows of a feed. */
+/** Reads the rows of a feed. Rows without a number are left out. */
 export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
   readTransaction(text).rows.filter((row) => row.formNo === formNo && row.domId > 0);
 
@@ -24,7 +24,7 @@ export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
  * is the text "Success".
  */
 
-/** A search argument of an object, with what the user has told for it. */
+/** A search argument of an object, with the value that the user has entered. */
 export interface FeedArgument {
   name: string;
   type: string;

@@ -26,7 +26,7 @@ test.each([
   [one('BETWEEN', '?', '?'), " T.X BETWEEN '?' AND '?' "],
 ])('%j is written, and read again', (condition, text) => {
   expect(writeExpression([condition])).toBe(text);
-  // What ends with a "%" looks like any text that holds one.
+  // In the written text, a value that ends with a "%" cannot be told from one that holds it elsewhere.
   if (condition.values[0] !== '50%') expect(readExpression(text)).toEqual([condition]);
 });
 

@@ -63,7 +63,7 @@ const capitals: Joints = { '': '', AND: 'AND', OR: 'OR' };
 /** Joints as the search menu writes them. */
 export const wordJoints: Joints = { '': '', AND: 'And', OR: 'Or' };
 
-/** Throws for a column's name that is none. */
+/** Writes conditions as a text. Throws for an invalid name of a column. */
 export function writeExpression(conditions: readonly FilterCondition[], joints = capitals): string {
   return conditions
     .map(({ column, operator, values, joint }) => {
@@ -140,7 +140,7 @@ export function readExpression(text: string): FilterCondition[] {
 export const writeQuery = (filters: readonly FilterCondition[][]): string =>
   filters.map((conditions) => `(${writeExpression(conditions)})`).join('And');
 
-/** All filters of a query must hold. Throws when the text is none. */
+/** Reads the filters of a query, all of which must hold. Throws when the text is no query. */
 export function readQuery(text: string): FilterCondition[][] {
   const filters: FilterCondition[][] = [];
   for (let at = 0; at < text.length;) {
@@ -194,7 +194,7 @@ const tests: Record<FilterOperator, (value: Value, others: Value[]) => boolean> 
   'LIKE STARTS WITH': ({ text }, [first = blank]) => text.startsWith(first.text),
   CONTAINS: ({ text }, [first = blank]) => text.includes(first.text),
 };
-/** A row without a value is neither small nor large. */
+/** Operators that also test rows without a value. Such a row is neither small nor large. */
 const ofAnyRow: FilterOperator[] = ['=', '!=', 'LIKE', 'IN'];
 
 /** Whether a row passes a filter. `valueOf` gives its text for a column's physical name, and how the column is read. */

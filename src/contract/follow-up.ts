@@ -14,7 +14,7 @@ export interface FollowUpAction {
   /** A number, or a text that is one. */
   LINE_NO: number | string;
   DESCR: string;
-  /** What sets it off, by a key of `followUpEvents`. */
+  /** Event that sets off the action: a key of `followUpEvents`. */
   EVENT: string;
   /** Codes of its formats; empty where it has none. */
   EMAIL_FORMAT?: string;
@@ -22,7 +22,7 @@ export interface FollowUpAction {
 }
 export const followUpEvents: Record<string, string> = { A: 'Added', E: 'Changed', C: 'Confirmed', X: 'Cancelled' };
 
-/** The line that a format belongs to stands in it. */
+/** Format of an e-mail or text message, with the number of the line that it belongs to. */
 interface FollowUpFormat {
   FORMAT_CODE: string;
   OBJ_NAME: string;

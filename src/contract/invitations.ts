@@ -21,7 +21,7 @@ export const userTypeOpt = [
   { value: 'E', text: 'Employee', dataModel: 'VeltoREGEMPLOYEE' },
 ] as const;
 
-/** What is entered for a new invitation. */
+/** Form for a new invitation. */
 export interface InvitationForm {
   userType: string;
   firstName: string;
@@ -43,7 +43,7 @@ export interface Invitation extends InvitationForm {
   status: InvitationStatus;
   /** When the invitation was last sent, in the application's date format. */
   sentOn: string;
-  /** Names of what was looked up, by column. */
+  /** Names of the looked-up records, by column. */
   names: Partial<Record<keyof InvitationForm, string>>;
   /** The user that the person has become. */
   userCode?: string;

@@ -39,7 +39,7 @@ export interface AddressComponent {
 
 /** The way by road between several positions. */
 export interface Way {
-  /** Of each part, from one position to the next. */
+  /** Length of each part of the way, from one position to the next. */
   metres: number[];
   line: Position[];
 }
@@ -59,13 +59,13 @@ export const mapServices = {
   address: '/tarvex/MapServiceServlet?ACTION=ADDRESS&at={at}',
   height: '/tarvex/MapServiceServlet?ACTION=HEIGHT&at={at}',
   way: '/tarvex/MapServiceServlet?ACTION=WAY&at={at}',
-  /** Who made the map; stands in its corner. */
+  /** Names of the map's makers, which stand in its corner. */
   credits: '',
 };
 
 export const writePlain = ({ latitude, longitude }: Position): string => `${latitude},${longitude}`;
 
-/** Rejects an answer that is none of a map service: a sign-in page, half a text. */
+/** Reads the answer of a map service. Throws for anything else, such as a sign-in page or half a text. */
 export function readMapAnswer<Answer>(text: string): Answer {
   try {
     return JSON.parse(text) as Answer;

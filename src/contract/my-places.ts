@@ -14,7 +14,7 @@ export const placesPath = 'rest/placeTimeEntity';
 /** "H" belongs to the user himself, "C" to a record. */
 export type EntityType = 'H' | 'C';
 
-/** A place, and whose it is. */
+/** A place and its owner. */
 export interface PlaceTimeEntity {
   /** Empty until the server has it. */
   pteId?: string;
@@ -26,7 +26,7 @@ export interface PlaceTimeEntity {
   entityCode: string;
   entityDescr: string;
   descr: string;
-  /** Path of the picture of whom it belongs to. */
+  /** Path of the owner's picture. */
   imgUrl: string;
   addUser: string;
   addTerm: string;
@@ -70,7 +70,7 @@ export interface PlaceOwner {
   result: { UserInfo: { entityCode: string; empName: string } };
 }
 
-/** How the look-up of records shows them. */
+/** Columns and texts with which the look-up shows records. */
 export const entityColumns = {
   suggestMetadata: '<strg_name>  (<locality_descr>)',
   valueFields: 'strg_code',
@@ -80,7 +80,7 @@ export const entityColumns = {
 /** Stands in the audit fields of a new place until the server has filled them. */
 const auditCode = 'SYSTEM';
 
-/** A place that was just begun. */
+/** Returns a new place without a position. */
 export const createPlace = (now = new Date()): PlaceTimeEntity => ({
   geoPos: '0,0',
   entityType: 'C',

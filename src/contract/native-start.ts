@@ -1,6 +1,6 @@
 /**
- * What a native shell and the page tell each other. The shell sets texts on the page and calls functions of its window;
- * which ones, `src/app/native-start/entries.ts` tells.
+ * Texts and calls between a native shell and the page. The shell sets texts on the page and calls functions of its
+ * window, which `src/app/native-start/entries.ts` lists.
  */
 
 const textsOf = (value: unknown): Record<string, string> =>
@@ -8,19 +8,19 @@ const textsOf = (value: unknown): Record<string, string> =>
     Object.entries((value ?? {}) as Record<string, unknown>).map(([name, text]) => [name, String(text ?? '').trim()]),
   );
 
-/** For the shell's calls: a JSON object of texts. What is none of an object's members is the empty text. */
+/** Reads the JSON object of texts that a call of the shell carries. Any other JSON value has no texts. */
 export const readTexts = (json: string): Record<string, string> => textsOf(JSON.parse(json));
 
 /**
- * What a list or an editor begins with when the shell opens it: values by column, `{"cust_code": "C1001"}`. A list is
- * searched for them, and a new transaction gets them. Any other text than a JSON object says nothing to us.
+ * Reads the values by column with which the shell opens a list or an editor, `{"cust_code": "C1001"}`. A list is
+ * searched for them, and a new transaction gets them. Any other text than a JSON object holds no values.
  */
 export const readStartData = (text: string): Record<string, string> =>
   text.trim().startsWith('{') ? readTexts(text) : {};
 
 /**
- * What the shell leaves on the window's `NATIVE` before it calls `openNativeApplication`. Each text is taken once, and
- * opens a screen. Settled, beside the names:
+ * Texts that the shell sets on the window's `NATIVE` before it calls `openNativeApplication`. Each text is taken once,
+ * and opens a screen. Settled, beside the names:
  *
  *   JSONDATA                `{"OBJ_NAME": "sales_order", "OBJ_TYPE": "T", "TITLE": "Orders", "START_DATA": "{…}"}`, an
  *                           object, of which the name is enough; or a request to the assistant,

@@ -5,7 +5,7 @@ import { attributeRecord } from './records.ts';
 import { readSavedFilters, SearchArgument, writeSavedFilter, type SavedFilter } from './search.ts';
 
 /**
- * What the server tells of an object.
+ * The server's description of an object.
  *
  * `WEBQXTRIARequestHandlerServlet?ACTION=OBJ_DETAILS` (asked by feeds and menus) and
  * `RIAWizardHandlerServlet?ACTION=OBJ_FORMS_DET_N_BUTTON_INFO` (asked by editors) answer the same document:
@@ -26,7 +26,7 @@ const blankObject = {
   /** Letters of what the user may do: A add, E edit, V view, D delete, "*" everything. */
   rights: '',
   startForm: '1',
-  /** Where a wizard starts that was opened from outside. */
+  /** Form in which a wizard starts that was opened from outside. */
   alternativeStartForm: '',
   /** Comma-separated names of the object's key columns. */
   keyFields: '',
@@ -178,7 +178,7 @@ export interface ObjectAnswer {
   links: LinkActionInfoBean[];
   /** By message id: "NOEDITC", "NOEDITX" and "NOEDITL" say why a confirmed, cancelled or closed row stays as it is. */
   messages: Map<string, string>;
-  /** How the user narrows the feed: see `search.ts`. */
+  /** Columns that the user can filter the feed by: see `search.ts`. */
   columnInfo: ColumnInfo[];
   searchArguments: SearchArgument[];
   savedFilters: SavedFilter[];
@@ -263,7 +263,7 @@ const layoutKinds = {
   /** An input, in the order in which the form shows them. */
   ColumnObject: {
     name: '',
-    /** What the column is edited with: see `EditStyle`. */
+    /** Kind of input for the column: see `EditStyle`. */
     editStyle: 'edit',
     /** "[phone]", "[email]", "[weburl]", or the name of a custom input format. */
     format: '',
@@ -282,7 +282,7 @@ const layoutKinds = {
     /** Name of the group box around it. */
     groupBox: '',
   },
-  /** What the database knows of a column. */
+  /** Properties of a column in the database. */
   table_column: {
     name: '',
     type: 'char',
@@ -374,7 +374,7 @@ export interface FormField {
   groupBox: string;
   /** Code to text, for a list. */
   options: Map<string, string> | null;
-  /** Where they come from, for a list that the layout does not hold itself. */
+  /** Source of the options, for a list that the layout does not hold itself. */
   optionList: string;
 }
 

@@ -3,8 +3,8 @@ import type { LinkRequest } from './component-dashboards.ts';
 import type { FeedArgument } from './feeds.ts';
 
 /**
- * What the page offers to the components of the bundle, and to markup that they show: functions on the window. The
- * other way goes `component-bundle.ts`.
+ * Functions on the window that the page offers to the components of the bundle, and to markup that they show.
+ * `component-bundle.ts` has those that the bundle offers to the page.
  */
 export interface PageFunctions
   extends
@@ -14,11 +14,14 @@ export interface PageFunctions
     DeviceFunctions,
     WorkFunctions,
     TransactionFunctions {
-  /** Opens what a link of a dashboard leads to. False when that could not be: the user knows why. */
+  /** Opens the target of a dashboard's link. Returns false after a failure, of which the user has been told. */
   invokeDashboardLink(request: LinkRequest): Promise<boolean>;
-  /** Opens the records of an object, without a query all of them. False when that could not be: the user knows why. */
+  /**
+   * Opens the records of an object; without a query all of them. Returns false after a failure, of which the user has
+   * been told.
+   */
   openList(objName: string, query?: ListQuery): Promise<boolean>;
-  /** The same by the name that markup has for it. */
+  /** Opens all records of an object. Markup calls the function by this name. */
   callOpenTransaction(objName: string, isBrowser: boolean): void;
 }
 
@@ -40,11 +43,11 @@ interface ComponentFunctions {
   destroyComponent(name: string, targetId?: string): void;
   detachComponent(name: string, targetId?: string): void;
   detachPlugin(name: string, targetId?: string): void;
-  /** One letter short of "destroy": so it is called. */
+  /** Destroys a dashboard. Callers use this name, which lacks the "s" of "destroy". */
   detroyDashboard(name: string, targetId?: string): void;
   detachDashboard(name: string, targetId?: string): void;
   onTabChange(name: string): void;
-  /** Asks the user before a component closes that holds unsaved work. */
+  /** Whether a component may close. Asks the user if it holds unsaved work. */
   mayCloseComponent(component: ComponentInstance | null): Promise<boolean>;
   openComponentInPage(name: string, kind: string, exploreData?: unknown): void;
   createPopup(data: ComponentData, kind: string): void;
@@ -58,7 +61,7 @@ interface RequestFunctions {
   _getHostURL?(): string;
   /** Asks the suite as the app does: it waits for the session, and what it throws has words for the user. */
   askSuite(question: PageQuestion): Promise<string>;
-  /** The same for a file. */
+  /** Asks the suite for a file. */
   askFile(question: PageQuestion): Promise<Blob>;
   /** Address of a page, picture or file of the suite, with its parameters. */
   suiteAddress(servlet: string, parameters?: Record<string, string>): string;
@@ -125,7 +128,7 @@ interface DeviceFunctions {
     answer: (position: { latitude: number; longitude: number }) => void,
     failed?: (reason: string) => void,
   ): void;
-  /** False where the device hears nothing. */
+  /** Whether the device can recognise speech. */
   hasSpeech(): Promise<boolean>;
   /** Whether the user lets the app listen. Both reject where the device hears nothing. */
   hasSpeechPermission(): Promise<boolean>;
@@ -191,13 +194,16 @@ export interface PageQuestion {
    * Names a save, as `randomStr`. The suite takes the same save only once: one that comes again gets the first answer.
    */
   reference?: string;
-  /** The suite takes it once, however often it comes: a save that names itself in a way of its own. */
+  /**
+   * The request can be sent again, because the suite takes it only once: it is a save that names itself in a way of its
+   * own.
+   */
   isRepeatable?: boolean;
   quiet?: boolean;
   signal?: AbortSignal;
 }
 
-/** What a list of records is narrowed by when it opens. */
+/** Filters and search arguments with which a list of records opens. */
 export interface ListQuery {
   /** Filters as `writeQuery` writes them, "(…)And(…)"; empty for all records. */
   expression: string;
@@ -220,7 +226,7 @@ export interface DataModelRequest {
 /** Functions of the page that a data source may name to hear of its data. Nothing else can be called that way. */
 export const sourceCallbacks = ['updateCacheDatamodel', 'updateCacheDCRData'] as const;
 
-/** Runs something, and lets the components look again. */
+/** Runs a task, and has the components update their view afterwards. */
 export interface ViewRefresh {
   run(task: () => void): void;
 }

@@ -46,7 +46,10 @@ const attributes = {
 type Field = keyof typeof attributes;
 const fields = Object.keys(attributes) as Field[];
 
-/** Where a field's lookup takes its values from, how they are searched, filtered and shown. All are texts. */
+/**
+ * Definition of a field's lookup: the source of its values, and how they are searched, filtered and shown. All members
+ * are texts.
+ */
 export type PophelpMetadata = Record<Field, string>;
 
 // prettier-ignore
@@ -63,11 +66,11 @@ const logged: Field[] = [
   'dataModelName',
 ];
 
-/** One of them has another name where it is an element. */
+/** Returns the name of a field's element. One field has another name there than as an attribute. */
 const elementName = (field: Field) => (field === 'multiOpt' ? 'MULTIPLE_OPT' : attributes[field]);
 
 export const PophelpMetadata = {
-  /** What the element does not tell is the empty text. */
+  /** Reads a definition. Attributes that the element lacks are empty texts. */
   read: (popup: Element): PophelpMetadata =>
     Object.fromEntries(fields.map((field) => [field, popup.getAttribute(attributes[field]) ?? ''])) as PophelpMetadata,
 
@@ -89,7 +92,7 @@ export const PophelpMetadata = {
     return `<?xml version='1.0' encoding='utf-8'?><DOCUMENTROOT>${element('METADATA', metadata.join(''))}</DOCUMENTROOT>`;
   },
 
-  /** For the log. */
+  /** Returns the definition as a text for the log. */
   toString: (definition: PophelpMetadata): string => logged.map((field) => `${field}[${definition[field]}]`).join(''),
 
   /** Characters that must be typed before the lookup asks. */
@@ -111,7 +114,7 @@ export interface PophelpAnswer {
   rows: PophelpRow[];
 }
 
-/** What a definition says of the records. */
+/** Returns how the records are shown, as the definition says. */
 const showing = (definition: Partial<PophelpMetadata>): Omit<PophelpAnswer, 'rows'> => ({
   title: definition.msgTitle ?? '',
   defaultCol: Math.max(1, parseInt(definition.defaultCol ?? '', 10) || 1),

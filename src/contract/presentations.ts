@@ -20,18 +20,18 @@ export const playObject = 'brand_play';
 const blankBrand = {
   brand_doc_id: '',
   brand_name: '',
-  /** Of the presentation; its end tells what it is. */
+  /** File name of the presentation. Its ending tells the kind of file. */
   file_name: '',
 };
 export type Brand = typeof blankBrand;
 export const Brand = attributeRecord('brand', blankBrand);
 
-/** What the device's player takes: brands in their order, each with the files that it shows. */
+/** Data for the device's player: brands in their order, each with the files that it shows. */
 export interface PresentationFlow {
   PRES_FLOW: { BRANDS: FlowBrand[] };
   /** Function of the page that gives the player its index. */
   INDEX: { FUNCTION_NAME: 'callPresDataModel' };
-  /** The player notes here what was looked at. */
+  /** File in which the player notes the pages that were viewed. */
   LOG_FILE?: string;
   /** The signed-in user, where the page tells of him. */
   LOGIN_DETAILS?: object;

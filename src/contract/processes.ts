@@ -25,7 +25,7 @@ export const writeProcessState = (state: 'running' | 'none'): string => xmlEleme
 export const writeProcessWarning = (question: string): string => xmlElement('Process', { state: 'warning' }, question);
 export const writeProcessEnd = (editorId: string, dataXml: string): string => `${editorId}~${dataXml}`;
 
-/** Throws on half an answer. */
+/** Reads the state of a process. Throws when the answer is incomplete. */
 export function readProcessState(text: string): ProcessState {
   const [, state, question = ''] =
     /^\s*<Process state="(\w+)">(?:<!\[CDATA\[([^]*)\]\]>)?<\/Process>\s*$/.exec(text) ?? [];

@@ -1,10 +1,10 @@
 /**
- * What the server tells an open page by itself. The page opens a web socket at `/tarvex/sessionpushnotification/ROOM`,
- * where the room is the code of the signed-in user; the server lets nobody else in. Each frame is a JSON object of a
- * `type` and its `data`. The page keeps the line open by "{}" every minute.
+ * Messages that the server pushes to an open page. The page opens a web socket at
+ * `/tarvex/sessionpushnotification/ROOM`, where the room is the code of the signed-in user; the server lets nobody else
+ * in. Each frame is a JSON object of a `type` and its `data`. The page keeps the line open by "{}" every minute.
  *
- * Settled: the server keeps no message for a page that is away. Who waits for one asks for what he has missed as soon
- * as the line stands again.
+ * Settled: the server keeps no message for a page that is away. A listener that waits for one asks the server for what
+ * it has missed as soon as the line stands again.
  */
 export const pushTypes = [
   'DEFAULT',

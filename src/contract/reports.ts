@@ -62,7 +62,7 @@ export function readReportArguments(text: string): ReportArgument[] {
   });
 }
 
-/** What was entered, as `DETAIL_DOM`. */
+/** Writes the entered values as `DETAIL_DOM`. */
 export function writeReportValues(objName: string, values: Iterable<[name: string, value: string]>): string {
   const fields = [...values].map(([name, value]) => xmlElement(name, {}, value)).join('');
   const detail = xmlElement('Detail1', { id: '1 ', domID: 1, objName }, { xml: fields });
@@ -73,7 +73,7 @@ export function writeReportValues(objName: string, values: Iterable<[name: strin
   return `<?xml version='1.0' encoding='UTF-8'?>${root}`;
 }
 
-/** The column in focus, as `TRANS_DOM`. */
+/** Writes the column in focus as `TRANS_DOM`. */
 export function writeReportHeader(objName: string, focusedColumn: string): string {
   const told = {
     objName,

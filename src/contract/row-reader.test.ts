@@ -19,7 +19,7 @@ test.each([
 ])('an answer that repeats most of the one before is read as any other: %s', (_, rows) => {
   const reader = new TransactionReader();
   const before = writeTransaction({ editFlag: 'A', rows: lines(200) });
-  // What the user types into the rows changes nothing of what was read.
+  // Values that the user types into the rows do not change the reader's own rows.
   for (const { values } of reader.read(before).rows) values.remarks = 'typed';
   for (const text of [writeTransaction({ editFlag: 'E', rows }), before])
     expect(reader.read(text)).toEqual(readTransaction(text));

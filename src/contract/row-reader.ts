@@ -1,6 +1,6 @@
 import { readTransaction, type TransactionAnswer, type TransactionRow } from './rows.ts';
 
-/** Shorter answers are read as fast as they are compared. */
+/** Answers shorter than this are read whole, as comparing them would take as long. */
 const longAnswer = 20_000;
 
 const copyOf = (row: TransactionRow): TransactionRow => ({
@@ -9,7 +9,7 @@ const copyOf = (row: TransactionRow): TransactionRow => ({
   ...(row.state && { state: { ...row.state } }),
 });
 
-/** The places of the rows in a text. What looks like one within a value is none. */
+/** Returns the places of the rows in a text. A value that only looks like a row does not count. */
 function findRows(text: string): [start: number, end: number][] {
   const found: [number, number][] = [];
   const opening = /<!\[CDATA\[|<(Detail-?\d+)[\s>]/g;
@@ -47,7 +47,7 @@ export class TransactionReader {
     const answer = readTransaction(rest.join('') + text.slice(places.at(-1)?.[1] ?? 0));
     const fresh = answer.rows[Symbol.iterator]();
     const rows = parts.map((part) => this.known.get(part) ?? (fresh.next().value as TransactionRow | undefined));
-    // Rows lie in rows, or the text is written in another way.
+    // The rows are nested, or the text has another form, so that all of it is read.
     if (!fresh.next().done || rows.includes(undefined)) return readTransaction(text);
     this.known = new Map(parts.map((part, index) => [part, rows[index]!]));
     return { ...answer, rows: rows.map((row) => copyOf(row!)) };

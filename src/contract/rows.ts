@@ -68,7 +68,7 @@ export const writeAttributeNode = (state: RowState, isChanged = false): string =
 function readRow(element: Element): TransactionRow {
   const row: TransactionRow = {
     formNo: Number(element.tagName.slice('Detail'.length)),
-    // What may stand behind a colon is no part of the number.
+    // A text behind a colon is no part of the number.
     domId: parseInt(element.getAttribute('domID') ?? '', 10) || 0,
     dbId: element.getAttribute('dbID') ?? '',
     values: {},

@@ -48,7 +48,7 @@ export interface StockDefaults {
   pos_code: string;
   stan_code: string;
   pos_code_descr: string;
-  /** What the business calls a party. */
+  /** Name that the business has for a party. */
   cust_name_label: string;
 }
 
@@ -77,7 +77,7 @@ export interface StockSheet extends PlanningGrid {
 export type Figures = Record<string, Record<string, string>>;
 
 export interface SavedFigures {
-  /** What the grid was asked for by. */
+  /** Criteria with which the grid was requested. */
   criteria: Record<string, string>;
   /** "approve" and "submit" save the figures, too. */
   action: 'save' | 'submit' | 'approve';

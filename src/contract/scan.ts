@@ -1,6 +1,6 @@
 import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
 
-/** Where the server finds what a scanned value stands for. */
+/** Table and columns in which the server looks up a scanned value. */
 export interface ScanLookup {
   table: string;
   field: string;
@@ -77,7 +77,7 @@ export function readScanMetadata(text: string): ScanMetadata {
   return { steps, conditions, mapping, kind, actions };
 }
 
-/** How the app reads a weighing machine. */
+/** Settings for reading a weighing machine. */
 export interface WeighingSettings {
   /** Address of the machine's reading. */
   dataUrl: string;

@@ -2,7 +2,7 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
 import { attributeRecord } from './records.ts';
 
 /**
- * What the server knows of how a user finds the records of an object. All of it is asked of
+ * Filters, tags and search arguments by which a user finds the records of an object. All requests go to
  * `WEBQXTRIARequestHandlerServlet`.
  *
  * Saved filters, search arguments and the columns of filters come with `OBJ_DETAILS`:
@@ -25,7 +25,7 @@ const blankArgument = {
   required: '',
   /** "Y": its values are looked up, under the object and the argument's name. */
   lookup: '',
-  /** Goes along with the request of its look-up. */
+  /** Text that is sent with the request of its look-up. */
   sqlInput: '',
   /** "1": it takes several values, with commas. */
   multiOpt: '',
@@ -82,7 +82,7 @@ export interface QuickFilter {
   /** Whether one value of the column may be chosen or many. */
   choice: 'many' | 'one';
   formNo: number;
-  /** An expression that is in use when the feed opens; of a column those values that were saved. */
+  /** Whether the expression, or the saved values of the column, are in use when the feed opens. */
   isDefault: boolean;
   /** The saved values of a column, or the expression. */
   values: string[];

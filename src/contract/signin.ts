@@ -28,12 +28,14 @@ export function readServerInfo(text: string): ServerInfo | null {
 }
 
 /**
- * What `AuthenticateServlet` answers to `MVLOGIN` and to everything that ends a sign-in: `VERIFY_USER_DEVICE`,
+ * Answer of `AuthenticateServlet` to `MVLOGIN` and to everything that ends a sign-in: `VERIFY_USER_DEVICE`,
  * `CANCEL_DEVICE_VREFN`, `VERIFY_OTP`. An element that has nothing to tell is left out.
  */
 const signIn = textsOf({
   status: 'STATUS_CODE',
-  /** Wrong passwords it took to lock the account; it opens with the password that was sent then. */
+  /**
+   * Number of wrong passwords that locked the account. The server has sent the user a new password, which unlocks it.
+   */
   lockedAfter: 'ACCOUNT_LOCKED',
   /** The same number, told once, by the answer to the attempt that locked it. */
   justLockedAfter: 'WRONG_LOGIN_COUNT_EXCEED',
@@ -42,7 +44,7 @@ const signIn = textsOf({
   strictlyEnforced: 'STRICTLY_ENFORCED',
   /** "Y": the approval of this device has been asked for already. */
   approvalPending: 'WORKFLOW_INVOKED',
-  /** What the server wants to hear again when the device is to be registered. */
+  /** Details that the app sends back to the server to register the device. */
   deviceDetails: 'DETAIL_XML',
   /** "Y": the user is signed in on another phone, under this session. */
   otherSession: 'SESSEXIST',
@@ -103,7 +105,7 @@ export type PasswordReset = ReturnType<typeof passwordReset.read>;
 export const writePasswordReset = (reset: PasswordReset) => xmlElement('Root', {}, { xml: passwordReset.write(reset) });
 export const readPasswordReset = (text: string) => passwordReset.read(parseXml(text));
 
-/** What `CHANGE_PASSWD` answers. */
+/** Answer of `CHANGE_PASSWD`. */
 export type PasswordVerdict =
   'UPDATED' | 'INCORRECT_OLD_PWD' | 'PWD_EXIST' | 'PWD_USES_EMP_DETAILS' | 'PWD_USES_USER_DETAILS' | 'INVALID_PWD';
 

@@ -50,7 +50,7 @@ export interface VeltoCollabDataWrapper {
   postAllowTo: string;
   /** Whether those who are invited must accept first. */
   isApprove: YesNo;
-  /** Nobody posts in a group that is "Inactive". */
+  /** Users cannot post in a group that is "Inactive". */
   groupStatus: 'Active' | 'Inactive';
 }
 
@@ -70,7 +70,7 @@ export interface GroupMember {
 }
 
 /**
- * Who has reacted to a post, by the id of the reaction: the answer to `GET_REACTIONS_DATA`, and to `REACTION`,
+ * Users who have reacted to a post, by the id of the reaction: the answer to `GET_REACTIONS_DATA`, and to `REACTION`,
  * `Update_ReactionData` and `Delete_Reaction`, which set the user's own one and take it back.
  */
 export type Reactions = Record<
@@ -83,7 +83,7 @@ export type Reactions = Record<
  * `MAKE_COMMENT` takes one. The text travels with its markup characters as entities.
  */
 export interface CommentInfoBean {
-  /** What it answers: the post or a comment. */
+  /** Id of the post or comment that it answers. */
   PI: string;
   CI: string;
   TX: string;
@@ -155,13 +155,13 @@ export function readNewsGroup(text: string): string {
 const tags: Record<EntityKind, string> = { U: 'UserCode', G: 'GroupId', C: 'CircleId' };
 const kinds = Object.entries(tags) as [EntityKind, string][];
 
-/** `SEARCH_IN_UCG`: all whom the user may name, of the kinds in `filter` ("U,C"). */
+/** `SEARCH_IN_UCG`: all people, groups and circles that the user may name, of the kinds in `filter` ("U,C"). */
 export const writeEntities = (entities: Entity[]): string =>
   xmlElement('Root', {}, { xml: entities.map(({ id, name, kind }) => xmlElement(tags[kind], { id }, name)).join('') });
 export function readEntities(text: string): Entity[] {
   const root = parseXml(text);
   return kinds.flatMap(([kind, tag]) => {
-    // Who is told twice is one person, by the later name.
+    // A person who is listed twice counts once, by the later name.
     const names = new Map<string, string>();
     for (const element of root.getElementsByTagName(tag)) {
       const name = (element.textContent ?? '').trim();
@@ -212,7 +212,7 @@ export const writeCircleDetails = (circleId: string, columns: Texts, { added, re
     },
   );
 
-/** What the details of a group or circle say. */
+/** Reads the details of a group or circle: its texts, and the members that come and go. */
 export function readDetails(text: string): { told: Texts; added: string[]; removed: string[] } {
   const root = parseXml(text);
   const idsIn = (tag: string) =>
@@ -234,7 +234,7 @@ export interface CircleEntry {
   CIRCLE_TYPE: 'U' | 'C';
   /** Document id of a circle's picture. */
   CIRCLE_IMAGE: string;
-  /** Of circles. */
+  /** Owner of a circle. */
   OWNER: string;
   DESCR: string;
   ACCEPT_OPT: string;

@@ -33,7 +33,7 @@ const blankSurvey = {
   templ_eff_from: '',
   templ_valid_upto: '',
   format_xsl: '',
-  /** Names it in lists and titles. */
+  /** Short name for lists and titles. */
   survey_templ_sh_descr: '',
   offline_id: '',
 };
@@ -65,7 +65,7 @@ export const TrackedSpec = attributeRecord('track', blankTracked);
 
 const declaration = "<?xml version='1.0' encoding='UTF-8'?>";
 
-/** One such point as it is sent: it is done from then on. */
+/** Writes a point of an assessment that is done from now on. */
 export function writeTrackStatus(row: TrackedSpec): string {
   const fields = Object.entries({ ...row, status: 'Y' }).map(
     ([name, value]) => `<${name}>${cdata(value.trim())}</${name}>`,
@@ -113,11 +113,11 @@ export const decodeAnswer = (text: string): string =>
     String.fromCharCode(parseInt(long ?? short, 16)),
   );
 
-/** What a field of a survey's page holds. Its name tells the form, the row and the column: "Detail2.7.result". */
+/** Value of a field on a survey's page. The field's name tells the form, the row and the column: "Detail2.7.result". */
 export interface SurveyAnswer {
   name: string;
   value: string;
-  /** Of a field that tells the surroundings of the survey ("scope_context.1.x"): the name under which it is sent. */
+  /** Name under which a field is sent that describes the surroundings of the survey ("scope_context.1.x"). */
   contextName?: string;
 }
 
@@ -125,7 +125,7 @@ export interface SurveyForm {
   objName: string;
   answers: SurveyAnswer[];
   forcedSave?: boolean;
-  /** Only the survey itself numbers its rows. */
+  /** Whether the rows carry an id, as only those of the survey itself do. */
   withId?: boolean;
 }
 

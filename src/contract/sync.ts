@@ -41,8 +41,8 @@ export const writeTaken = (offlineId: string, tranId: string): string =>
   `<Root>${xmlElement('syncedId', {}, offlineId)}${xmlElement('prv_tran_id', {}, tranId)}</Root>`;
 
 /**
- * Taken, refused with a reason, or neither. The page of some other server on the way is neither: a transaction leaves
- * the device only when the suite itself says that it has it.
+ * The suite's answer to a sent transaction: taken, refused with a reason, or neither. The page of some other server on
+ * the way is neither: a transaction leaves the device only when the suite itself says that it has it.
  */
 export type SyncVerdict = { tranId: string } | { refusal: string } | null;
 

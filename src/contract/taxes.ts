@@ -36,7 +36,7 @@ export const writePreference = (name: string, isWanted: boolean): string =>
 const title =
   '<html>#<b>{line_no__tax}</b>  <b>{tax_code}-{tax_descr}</b>  On <b>{taxable_amt}</b> @ <b>{tax_perc}</b> <b>{rate_type}</b> = <b>{tax_amt}</b></html>';
 
-/** What an object would tell of the form, if it told of it. */
+/** Details of the form of tax lines, which no object describes. */
 export const taxLineForm = ObjFormDetails.of({
   no: '-1',
   title: 'Tax Calculation',

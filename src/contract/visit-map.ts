@@ -21,7 +21,7 @@ interface Told {
 export interface VisitMapData {
   /** In the order of the visits; lists may have keys in place of places. */
   VISIT_INFO?: Record<string, Told> | Told[];
-  /** Where people were last seen. */
+  /** Last positions of people. */
   LAST_GEO_POS_INFO?: Record<string, { last_geo_pos?: string }> | { last_geo_pos?: string }[];
 }
 
@@ -55,7 +55,7 @@ export function readVisitMap(text: string): VisitMap {
   };
 }
 
-/** What the style sheet gets to see of a visit. */
+/** Writes a visit as the XML that the style sheet reads. */
 export function writeVisitXml({ details }: ShownVisit, address: string): string {
   const value = { xml: xmlElement('label', {}, 'Visited Locality : ') + xmlElement('value', {}, address) };
   return `<Root>${details}${address && xmlElement('visit_location', {}, value)}</Root>`;

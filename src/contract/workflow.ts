@@ -43,7 +43,7 @@ const role = attributeRecord('role', blankRole);
 const blankEntry = {
   refId: '',
   refSer: '',
-  /** Empty for what is no object of the suite: its series stands for it. */
+  /** Name of the object. It is empty for a transaction of no object of the suite, which goes by its series. */
   objName: '',
   lineNo: '',
   /** Day from which on it has waited. */
@@ -52,7 +52,7 @@ const blankEntry = {
   menuImage: '',
   /** Name of the object. */
   label: '',
-  /** What it is about. */
+  /** Subject of the transaction. */
   title: '',
   sender: '',
   /** The role in which the user signs. */
@@ -65,7 +65,7 @@ const entry = attributeRecord('entry', blankEntry);
 /** A transaction that waits for the user's signature. */
 export interface WorkflowEntry extends Readonly<typeof blankEntry> {
   roles: SigningRole[];
-  /** What users often write beside their decision. */
+  /** Remarks that users often write beside their decision. */
   reasons: Record<SignKind, string[]>;
 }
 

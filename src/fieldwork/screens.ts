@@ -4,13 +4,13 @@ import type { MVeltoOffline } from '../offline/index.ts';
 
 /** How a calendar is opened. */
 export interface CalendarStart extends ObjectStart {
-  /** Day to begin with, where somebody comes for it. */
+  /** The day that shows first. */
   date?: Date;
 }
 
 /** How surveys are opened. */
 export interface SurveyStart extends ObjectStart {
-  /** One that waits on the device, to be gone on with. */
+  /** A survey that waits on the device and is opened again. */
   kept?: MVeltoOffline;
 }
 

@@ -1,7 +1,7 @@
 import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
 import { registerFormat } from '../widgets/index.ts';
 
-/** Pages of the suite that draw fields themselves find these on the window. */
+/** Puts the formats on the window, for pages of the suite that draw fields themselves. */
 async function offerFormats(): Promise<void> {
   try {
     exportToWindow((await import('./page/index.ts')).formatFunctions);

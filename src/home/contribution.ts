@@ -4,8 +4,8 @@ import { registerMenuButton } from '../widgets/index.ts';
 import { createMenuButton, loadSlideMenu, watchEdge } from './slide-menu/opener.ts';
 
 /**
- * Pages of the suite that hosts the app open the menu of a transaction by it. For one with tags they give its reference
- * id, object and series, and where the tap was; with linked transactions the columns and values of their states follow.
+ * Opens the menu of a transaction. Pages of the suite that host the app call it with the transaction's reference id,
+ * object and series, and the place of the tap. For linked transactions the columns and values of their states follow.
  */
 function showObjActions(
   refId: string,
@@ -22,7 +22,7 @@ function showObjActions(
   );
 }
 
-/** Cards that the server has drawn hand over their record. */
+/** Selects the record of a card. The cards that the server has drawn call it. */
 function getRowFeedData(text: string): void {
   import('./feed/index.ts')
     .then(({ selectCardRecord }) => selectCardRecord(text, VeltoGlobal.getInstance().currentScreen))
@@ -51,7 +51,7 @@ export function contribute(): void {
   registerFeedPart(() => import('./feed/row-links.ts').then(({ create }) => create));
   registerMenuButton(createMenuButton);
   watchEdge();
-  // Whoever has lost the network by then finds his menu and favourites all the same.
+  // The menu and the favourites are loaded at the start, so that they also open when the network is lost later.
   VeltoGlobal.getInstance().events.on('started', () => {
     preloadScreen('favourites');
     void loadSlideMenu().catch(() => {});
@@ -61,7 +61,7 @@ export function contribute(): void {
   state.events.on('signedIn', (signedIn) => {
     state.homeScreen = null;
     if (signedIn) return;
-    // Whom the server has signed out comes back to where he was. Who signs out himself begins at home.
+    // When the server has ended the session, the next sign-in leads back to this screen. After a logout it leads home.
     if (state.sessionOut) state.redirectPath ||= state.currentPath;
     else Object.assign(state, { currentPath: '', redirectPath: '', returnScreenName: '' });
   });

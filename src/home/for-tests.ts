@@ -3,7 +3,7 @@ import { startSession } from '../../test/session.ts';
 import { defineScreen, replacePlainAlert, VeltoGlobal, type ScreenName } from '../base/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
 
-/** What the user has been told. */
+/** Texts of the alerts that the user has seen. */
 export const alerts: string[] = [];
 /** Screens of other features that have opened, with what they were given. */
 export const opened: unknown[][] = [];

@@ -1,7 +1,7 @@
 import { cdata } from '../base/index.ts';
 import type { MenuEntry } from '../contract/index.ts';
 
-/** Shows the pictures of home pages anew whose address names the reference, after the user has changed them. */
+/** Reloads pictures of home pages that the user has changed: those whose address contains the reference. */
 export function refreshCustomMenuImages(referenceId: string): void {
   for (const image of document.querySelectorAll<HTMLImageElement>('img.feedIcon.homePageFeedIcon')) {
     const [address = ''] = image.src.split('&Reload=');

@@ -7,10 +7,10 @@ declare module '../base/screens.ts' {
     options: [title: string, path?: string, argument?: string];
     /** The option that the user has chosen last. */
     home: [];
-    /** What a path names: a part of the app, an item in it, or an object. */
+    /** The screen that a path names: a part of the app, an item in it, or an object. */
     redirect: [path: string, argument?: string];
     favourites: [title: string];
-    /** What waits for the user's signature. A reference id opens that one. */
+    /** The entries that wait for the user's signature. A reference id opens its entry. */
     workflow: [title: string, refId?: string];
     explorer: [title: string, path?: string];
     /** The screen that the entry's type calls for. */
@@ -22,7 +22,7 @@ declare module '../base/screens.ts' {
     /** The transactions that a record is linked to. */
     transactionFlow: [objName: string, refId: string];
     sync: [];
-    /** With a request, or with what `readAssistantStart` reads. For a voice command it listens at once. */
+    /** The assistant, with a request or a text for `readAssistantStart`. For a voice command it listens at once. */
     assistant: [argument: string, isVoiceCommand?: boolean];
   }
 }

@@ -10,7 +10,7 @@ export class VeltoAlertBox {
     return (this.instance ??= new VeltoAlertBox());
   }
 
-  /** The dialog that shows, and those that wait for it. */
+  /** Functions that open the current dialog and the waiting ones, in their order. */
   private readonly queue: (() => void)[] = [];
 
   async showAlert(message: string, title = ''): Promise<void> {
@@ -22,7 +22,7 @@ export class VeltoAlertBox {
     return (await this.ask(message, title, [no, yes])) === yes;
   }
 
-  /** Resolves when nothing is asked any more. */
+  /** Resolves when the user has answered every dialog that is open or waiting now. */
   whenAnswered(): Promise<void> {
     return new Promise((resolve) => {
       const pass = () => {
@@ -35,7 +35,7 @@ export class VeltoAlertBox {
 
   private goOn(): void {
     this.queue.shift();
-    // Looked for by `:has()`, the question would cost with every change of a page.
+    // Style sheets find an open dialog by this class, because `:has()` would slow down every change of the page.
     document.documentElement.classList.toggle('asking', this.queue.length > 0);
     this.queue[0]?.();
   }
@@ -66,7 +66,7 @@ export class VeltoAlertBox {
           document.body.append(dialog);
           dialog.showModal();
         };
-        // It stays in front of popups that open meanwhile.
+        // The alert stays in front of popups that open meanwhile.
         const stop = popupNews.on('show', stand);
         dialog.addEventListener('close', () => {
           stop();
@@ -76,7 +76,7 @@ export class VeltoAlertBox {
         });
         document.documentElement.classList.add('asking');
         stand();
-        // Nobody answers by the second tap on what was there before.
+        // The second tap of a double tap on the page must not press a button of the new dialog.
         keepFingersOff([...dialog.querySelectorAll('button')]);
       };
       if (this.queue.push(open) === 1) open();

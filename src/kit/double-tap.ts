@@ -1,4 +1,4 @@
-/** So long after a tap the second one of a double tap may come. */
+/** Longest time between the two taps of a double tap, in milliseconds. */
 export const doubleTap = 400;
 
 /** Keeps fingers off buttons that have just come up: the second tap of a double tap on "Next" would press "Finish". */

@@ -85,13 +85,13 @@ test('what stands in front keeps keys and clicks off the page; Escape and Back c
   setShortcutHandler('screen', moveOn);
   const popup = new VeltoPopupPanel(true, false, '', true);
   const menu = new VeltoPopupPanel();
-  // A browser closes all at once that opened without the user.
+  // A key is pressed before each popup, because one Escape closes all popups that opened without an action of the user.
   await userEvent.keyboard('a');
   popup.show();
   await userEvent.keyboard('b');
   const answer = VeltoAlertBox.getInstance().showConfirm('Sure?');
   await userEvent.keyboard('c');
-  // It opens while the question waits, and stays behind it.
+  // The menu opens while the question waits, and stays behind it.
   menu.show();
   await userEvent.keyboard('{Escape}');
   expect([await answer, menu.isShowing]).toEqual([false, true]);
@@ -180,7 +180,7 @@ test('the busy indicator covers what opens while it shows, and takes no field fr
 
 type Point = readonly [x: number, y: number];
 
-/** A finger that goes so far is a scrolling one to the browser, which lets nobody cancel that. */
+/** Sends a touch that moves. Its events cannot be cancelled, as when the browser has begun to scroll. */
 function touch(target: HTMLElement, start: Point, end: Point): void {
   const send = (type: string, [clientX, clientY]: Point) => {
     const one = new Touch({ identifier: 7, target, clientX, clientY });

@@ -73,12 +73,12 @@ export function showBusyStack(): void {
   indicator ??= new BusyIndicator();
 }
 
-// The names by which older code and the suite's pages show the same indicator.
+// Older code and the suite's pages use these names for the same indicator.
 
 export class VeltoMobileLoading {
   private end: (() => void) | undefined;
 
-  /** One call too many does no harm. */
+  /** Shows or hides the indicator. A superfluous call does no harm. */
   showLoading(busy: boolean): void {
     this.end?.();
     this.end = busy ? busyStack.begin() : undefined;
@@ -108,7 +108,10 @@ export class VeltoLoadingPanel extends VeltoMobileLoading {
 
 const ends: (() => void)[] = [];
 
-/** Each call to show it needs one to hide it. One too many of these does no harm. */
+/**
+ * Shows or hides the indicator. Each call that shows it needs one that hides it; a superfluous one of these does no
+ * harm.
+ */
 export function showLoadingPopup(busy: boolean): void {
   if (busy) ends.push(busyStack.begin());
   else ends.pop()?.();

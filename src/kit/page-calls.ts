@@ -1,10 +1,13 @@
 import { writeLog } from '../base/index.ts';
 
-/** What markup gives to a function of its page: texts, numbers, the element itself, its value and the event. */
+/**
+ * An argument that markup passes to a function of its page: a text, a number, the element itself, its value or the
+ * event.
+ */
 export type Given = string | number | HTMLElement | Event | undefined;
 export type PageFunction = (...given: never[]) => unknown;
 
-/** Parts between semicolons. Those in a text part nothing. */
+/** Matches the statements between semicolons. A semicolon inside quotes does not separate. */
 const statements = /(?:'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|[^;])+/g;
 const call = /^\s*(?:return\s+)?(\w+)\s*\(([^]*)\)\s*$/;
 const argument = /\s*(?:'((?:[^'\\]|\\.)*)'|"((?:[^"\\]|\\.)*)"|(-?\d+(?:\.\d+)?)|(this\.value|this|event))\s*(?:,|$)/y;
@@ -26,8 +29,8 @@ function readArguments(text: string, element: HTMLElement, event?: Event): Given
 }
 
 /**
- * Runs what an event of the suite's markup asks for, such as `setSlidePos('7','0','10',this)`. Only the functions of
- * the table can be called; nothing is read as code.
+ * Runs the function calls in an event attribute of the suite's markup, such as `setSlidePos('7','0','10',this)`. Only
+ * the functions of the table can be called; nothing is read as code.
  */
 export function runCalls(
   text: string,

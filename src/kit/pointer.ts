@@ -8,28 +8,33 @@ export interface Touched {
   readonly byMouse: boolean;
 }
 
-/** How far it has come since, and how fast it goes on to the right, in pixels a millisecond. */
+/** Distance of a pointer from the place where it went down, and its speed to the right in pixels a millisecond. */
 export interface Pulled {
   right: number;
   down: number;
   speed: number;
 }
 
-/** What follows a pointer until it is let go. */
+/** Callbacks that follow a pointer from the moment a widget takes it until it is let go. */
 export interface Drag {
   move(pulled: Pulled): void;
   drop(pulled: Pulled): void;
-  /** The browser took the pointer away, or the user pressed Escape: all is as it was before. */
+  /** Undoes the drag, because the browser took the pointer away or the user pressed Escape. */
   cancel(): void;
 }
 
-/** What a widget does with a pointer. A tap is no part of it: it stays the browser's own "click". */
+/** Callbacks by which a widget answers a pointer. A tap is not among them: it stays the browser's own "click". */
 export interface PointerHand {
   /** The pointer rests in its place. The device's own long press and the menu key count too. */
   press?(event: Event): void;
-  /** Asked before `press`: what is picked up by resting on it follows the pointer, and the page does not scroll. */
+  /**
+   * Called before `press`. Returns a drag if a long press picks something up: it then follows the pointer, and the page
+   * does not scroll.
+   */
   lift?(touched: Touched): Drag | null;
-  /** Asked when the pointer leaves its place before it has rested. Null leaves it to the page, or to what is around. */
+  /**
+   * Called when the pointer moves away before it has rested. Null leaves the pointer to the page or an outer widget.
+   */
   pull?(touched: Touched, isSideways: boolean, pulled: Readonly<Pulled>): Drag | null;
   /** How long a pointer rests before it counts as a press, in milliseconds. */
   delay?: number;
@@ -37,20 +42,20 @@ export interface PointerHand {
   isFirst?: boolean;
 }
 
-/** So far a pointer may wander in its place. */
+/** A pointer that has moved by fewer pixels than this counts as resting. */
 const steady = 10;
-/** The speed is that of the last stretch which took so many milliseconds. */
+/** Milliseconds over which the speed of a pointer is measured. */
 const stretch = 50;
 
 /**
- * Letting go presses nothing, not even what has come under the pointer meanwhile: a long press may have opened another
- * screen. What is pressed next counts again.
+ * Ignores the click that follows when the pointer is let go, as a long press may have opened another screen under it.
+ * The next press counts again.
  */
 function hushRelease(): void {
   const over = new AbortController();
   const options = { capture: true, signal: over.signal };
   const hush = (event: MouseEvent) => {
-    // Keys click too.
+    // A click by the keyboard has no `detail`, and counts.
     if (!event.detail) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -60,7 +65,7 @@ function hushRelease(): void {
   window.addEventListener('pointerdown', () => over.abort(), options);
 }
 
-/** Moves with which a widget has taken the pointer: the others leave it alone. */
+/** Pointer moves that a widget has taken. Other widgets ignore them. */
 const taken = new WeakSet<Event>();
 
 /** One pointer on its way over a widget. */
@@ -71,7 +76,7 @@ class Follower {
   private mark = { right: 0, time: 0 };
   private drag: Drag | null = null;
   private timer = 0;
-  /** The pointer has done something already. */
+  /** The pointer has already caused a press or a drag. */
   private isSpent = false;
 
   constructor(
@@ -93,7 +98,7 @@ class Follower {
     if (press || lift) this.timer = window.setTimeout(() => this.rest(event), delay);
   }
 
-  /** The pointer has rested, or the device says so before our own time is up. */
+  /** Called when the pointer has rested long enough, or when the device reports a long press earlier. */
   rest(event: Event): void {
     clearTimeout(this.timer);
     if (this.isSpent) return;
@@ -106,7 +111,7 @@ class Follower {
     hushRelease();
   }
 
-  /** From now on the widget gets every move, also where the touched part leaves the page. */
+  /** Gives the widget every further move of the pointer, also when the touched part is removed from the page. */
   private take(drag: Drag | null | undefined): boolean {
     if (!drag) return false;
     this.drag = drag;

@@ -9,7 +9,7 @@ export interface Choice {
   run(): unknown;
   /** Path of a picture in front of the title, as `icon()` draws it. */
   picture?: string;
-  /** Path of a picture behind the title of the option that holds now. */
+  /** Path of a picture behind the title, which marks the current option. */
   mark?: string;
   isDisabled?: boolean;
   /** Id of its button, where the suite's pages look for one. */

@@ -48,7 +48,7 @@ export class Popup extends Panel<HTMLDialogElement> {
     return this.element.isConnected;
   }
 
-  /** The user wants to leave. */
+  /** Called when the user wants to close the popup. */
   protected cancel(): void {
     this.hide();
   }
@@ -88,7 +88,7 @@ export class Popup extends Panel<HTMLDialogElement> {
     style.top = `${Math.max(0, Math.min(top, clientHeight - offsetHeight - 8))}px`;
   }
 
-  /** Under an element, or above it where there is no room. */
+  /** Puts the popup under an element, or above it where there is no room. */
   showAt(anchor: Element, right = 0, down = 0): void {
     this.show();
     const box = anchor.getBoundingClientRect();
@@ -146,7 +146,7 @@ export class VeltoPopupPanel extends DialogPopup {
     this.content.put(part);
   }
 
-  /** The page is no longer dimmed. */
+  /** Ends the dimming of the page. */
   hideGlass(): void {
     delete this.element.dataset.glass;
   }

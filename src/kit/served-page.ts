@@ -3,7 +3,7 @@ import { runCalls, type PageFunction } from './page-calls.ts';
 import { actAsButton } from './touch.ts';
 import { Panel } from './widget.ts';
 
-/** Begins a link that calls a function. */
+/** Matches the beginning of a link that calls a function. */
 const script = /^\s*javascript:/i;
 
 /**
@@ -22,11 +22,13 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
     element.classList.add('served-markup');
   }
 
-  /** Keeps what the sanitiser would take away. */
+  /**
+   * Copies event attributes, script links and marks into data attributes, because the sanitiser removes the originals.
+   */
   protected prepare(body: HTMLElement): void {
     for (const element of body.querySelectorAll('*'))
       for (const { name, value } of [...element.attributes])
-        // The keyboards of phones tell of no keys, and a pasted text has none.
+        // "keyup" becomes "input": the keyboards of phones do not report keys, and pasted text has none.
         if (name.startsWith('on')) element.setAttribute(`data-${name.replace('keyup', 'input')}`, value);
         else if (name === 'href' && script.test(value)) element.setAttribute('data-onclick', value.replace(script, ''));
         else if (this.marks.includes(name)) element.setAttribute(`data-${name}`, value);
@@ -63,7 +65,7 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
       }
   }
 
-  /** Runs what stands in the markup for the beginning. */
+  /** Runs the `onload` calls of the markup. */
   start(): void {
     for (const element of this.element.querySelectorAll<HTMLElement>('[data-onload]'))
       runCalls(element.dataset.onload!, element, this.functions);

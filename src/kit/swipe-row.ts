@@ -10,9 +10,7 @@ export interface SwipeAction {
   run(): void;
 }
 
-/**
- * A row with what can be done to it. Pulled to the right it shows the left actions, pulled to the left the right ones.
- */
+/** A row with its actions. Pulled to the right it shows the left actions, pulled to the left the right ones. */
 export interface SwipedRow {
   element: HTMLElement;
   left: readonly SwipeAction[];
@@ -20,9 +18,9 @@ export interface SwipedRow {
 }
 
 const buttonWidth = 60;
-/** Part of a row over which a finger runs its outermost action. */
+/** Part of a row's width that a finger must cover to run the outermost action. */
 const wholeSwipe = 0.5;
-/** A shorter pull has shown nothing. */
+/** A pull of fewer pixels shows no actions. */
 const least = 20;
 const maximalDrift = 50;
 
@@ -126,8 +124,8 @@ function swipe(row: SwipedRow): Drag {
 }
 
 /**
- * Rows that show their actions when a finger pulls them aside. Pulled far enough, the outermost one runs at once.
- * `find` gives the row that was touched. Whoever swipes nothing must find the actions elsewhere too.
+ * Shows the actions of rows when a finger pulls them aside. Pulled far enough, the outermost one runs at once. `find`
+ * gives the row that was touched. The actions must also be offered elsewhere, for users who do not swipe.
  */
 export function onRowSwipe(widget: Widget, find: (touched: Touched) => SwipedRow | null): void {
   onPointer(widget, {

@@ -1,15 +1,15 @@
 import { onPointer, type Drag, type Touched } from './pointer.ts';
 import { Widget, widgetOf, type WidgetLike } from './widget.ts';
 
-/** Told when a swipe leads to another page, which it then shows by `goToPage`. */
+/** Owner of a strip of pages. It is called when a swipe leads to another page, and shows that page by `goToPage`. */
 export interface SwipeOwner {
   navigate(page: number): void;
 }
 
 export interface SwipeSettings {
-  /** Whether a swipe may start there; at the sides of the window unless told. */
+  /** Whether a swipe may start at this place; by default it starts at the sides of the window. */
   startsAt?(touched: Touched): boolean;
-  /** So many pixels lead on; a fifth of the page unless told. */
+  /** Pixels that a swipe must cover to lead on; by default a fifth of the page. */
   threshold?: number;
 }
 
@@ -21,7 +21,7 @@ const isAtSide = ({ x }: Touched): boolean => {
 };
 /** Part of a page's width that a swipe must cover to lead on. */
 const farEnough = 0.2;
-/** Back by so much, the user has thought better of it. */
+/** A swipe that is pulled back by this many pixels is cancelled. */
 const steady = 10;
 const maximalDrift = 45;
 
@@ -52,18 +52,18 @@ export class SwipeNavigate extends Widget {
     this.place(0, isAnimated ? 0.3 : 0);
   }
 
-  /** Shows that there is nothing more that way: 1 forward, -1 backward. */
+  /** Shows by a small movement that there is no further page: 1 forward, -1 backward. */
   bounce(way: number): void {
     this.place(50 * way, 0.1);
     setTimeout(() => this.place(0, 0.1), 100);
   }
 
-  /** After the container has got another size. */
+  /** Call it after the size of the container has changed. */
   refresh(): void {
     this.place();
   }
 
-  /** As long as nobody sees it, a strip has no width to count its pages by. */
+  /** Whether the strip has this page. A hidden strip has no width to count its pages by, so that any page counts. */
   private has(page: number): boolean {
     const { clientWidth } = this.element;
     return page >= 1 && (!clientWidth || page <= Math.max(1, Math.floor(this.strip.clientWidth / clientWidth)));
@@ -75,9 +75,9 @@ export class SwipeNavigate extends Widget {
   }
 
   private swipe(): Drag {
-    /** 1 forward and -1 backward. */
+    /** Direction of the swipe: 1 forward, -1 backward. */
     let way = 0;
-    /** How far the strip was pulled that way. */
+    /** Longest distance that the strip was pulled in this direction. */
     let far = 0;
     let isOver = false;
     const cancel = () => {

@@ -2,12 +2,12 @@ import { doubleTap } from './double-tap.ts';
 import { h } from './elements.ts';
 import { getWorkplace, popupNews } from './popup.ts';
 
-/** What closes when it is pressed, and shows the page behind it. */
+/** Selector of the parts that may close when they are pressed, and then show the page behind them. */
 const fronts = 'dialog, [popover]:not(.tap-shield), .sidePnlContent, .cdk-overlay-pane, .cdk-overlay-backdrop';
 
 /**
- * Where one of them has closed under the finger, the second tap of a double tap presses nothing behind it; and nothing
- * in a popup that the first one has opened.
+ * Catches the second tap of a double tap when the first one has closed or opened a popup. Otherwise it would press
+ * something behind the closed popup, or in the new one.
  */
 export function shieldFromDoubleTaps(): void {
   const shieldAt = (x: number, y: number) => {
@@ -20,11 +20,11 @@ export function shieldFromDoubleTaps(): void {
   const follow = (event: MouseEvent) => {
     const { target, detail, clientX, clientY } = event;
     if (detail) last = event;
-    // Keys press without a place.
+    // A click by the keyboard has no place, and no `detail`.
     const front = detail && target instanceof Element && target.closest(fronts);
     if (!front) return;
     const until = performance.now() + doubleTap;
-    // Some close only when they have saved.
+    // Some popups close only after they have saved.
     const watch = () => {
       if (!front.getClientRects().length) shieldAt(clientX, clientY);
       else if (performance.now() < until) requestAnimationFrame(watch);

@@ -12,7 +12,7 @@ export function actAsButton(element: HTMLElement | SVGElement): void {
   element.addEventListener('keydown', (event) => {
     const { altKey, ctrlKey, key, metaKey, target } = event as KeyboardEvent;
     if (target !== element || (key !== 'Enter' && key !== ' ')) return;
-    // A shortcut of the page.
+    // A key with a modifier is a shortcut of the page.
     if (altKey || ctrlKey || metaKey) return;
     event.preventDefault();
     element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
@@ -64,7 +64,7 @@ function keepTaps(element: HTMLElement, leaves: (touch: Touch, start: Touch) => 
     if (event.cancelable) event.preventDefault();
     else if (scrollsAlong(element, right, down)) return;
     if (!from) return;
-    // A field that is left tells its change before the click is answered.
+    // The focused field must report its change before the click is answered.
     (document.activeElement as HTMLElement | null)?.blur();
     const target = event.target as HTMLElement;
     target.focus({ preventScroll: true });
@@ -72,7 +72,7 @@ function keepTaps(element: HTMLElement, leaves: (touch: Touch, start: Touch) => 
   });
 }
 
-/** Adds to a widget what its own class does not know, on the same element. */
+/** Base of widgets that add behaviour to the element of another widget. */
 abstract class Wrapper extends Widget {
   constructor(part: WidgetLike) {
     const widget = widgetOf(part);

@@ -7,7 +7,7 @@ export class Widget<E extends HTMLElement = HTMLElement> {
 
   constructor(readonly element: E) {}
 
-  /** Runs when the widget is disposed: give it what ends a listening, a timer, an observer. */
+  /** Registers a function that runs when the widget is disposed, to end a listener, a timer or an observer. */
   onDispose(run: () => void): void {
     if (this.gone) run();
     else this.endings.push(run);
@@ -70,7 +70,7 @@ export class Panel<E extends HTMLElement = HTMLElement> extends Widget<E> {
   }
 }
 
-/** Where a widget is wanted, a plain element does too. */
+/** A widget, or a plain element in its place. */
 export type WidgetLike = Widget | HTMLElement;
 
 export const widgetOf = (part: WidgetLike): Widget => (part instanceof Widget ? part : new Widget(part));

@@ -3,7 +3,7 @@ import { h, Widget } from '../kit/index.ts';
 import './zoom.css';
 
 const nearest = 5;
-/** What a double tap looks at more closely. */
+/** Factor by which a double tap enlarges. */
 const closer = 2.5;
 const step = 1.25;
 
@@ -19,8 +19,8 @@ const distance = (one: Point, other: Point) =>
   Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) || 1;
 
 /**
- * Looks closer at its content: with two fingers, a double tap, the wheel and Ctrl, or the keys "+", "-" and "0". The
- * content is as many times as wide as the area; its style sheet finds the factor in `--zoom`.
+ * An area whose content the user enlarges with two fingers, a double tap, the wheel and Ctrl, or the keys "+", "-" and
+ * "0". The content is as many times as wide as the area; its style sheet finds the factor in `--zoom`.
  */
 export class ZoomArea extends Widget {
   readonly events = new Events<{ zoom: number }>();
@@ -36,7 +36,7 @@ export class ZoomArea extends Widget {
     this.listen(element, 'touchend', () => (this.pinch = null));
     this.listen(element, 'touchcancel', () => (this.pinch = null));
     this.listen(element, 'dblclick', (event) => {
-      // On a text that can be selected it selects a word.
+      // A double click on a selectable text selects a word instead.
       if (!(event.target as Element).closest('.pdf-text > span')) this.zoomTo(this.factor > 1 ? 1 : closer, event);
     });
     this.listen(element, 'wheel', (event) => this.onWheel(event), active);
@@ -47,7 +47,7 @@ export class ZoomArea extends Widget {
     return this.factor;
   }
 
-  /** The point of the window, or the middle, stays where it is. */
+  /** Zooms to a factor. The given point of the window, or else the middle, stays in its place. */
   zoomTo(factor: number, point?: Point): void {
     const { element, content } = this;
     const next = Math.min(nearest, Math.max(1, factor));

@@ -14,7 +14,7 @@ import { followPosition } from './position.ts';
 export function getHostUrl(): string {
   const { userConnections, hostUrl, loginHostUrl } = VeltoConstants;
   const entered = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
-  // Only an address with a path becomes https, and a slash at the end is none.
+  // Only an address with a path becomes https. A slash at the end does not count as a path.
   const known = entered.replace(/\/+$/, '');
   const secure = known.lastIndexOf('https://');
   const rest = known.slice(secure < 0 ? 'http://'.length : secure + 'https://'.length);

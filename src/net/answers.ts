@@ -6,7 +6,7 @@ import { currentSession, redirectToLoginPage } from './session.ts';
 
 const open = new Map<string, Promise<unknown>>();
 
-/** Requests that are refused together, for the same reason, show it once. */
+/** Shows a message once, although several requests may be refused together for the same reason. */
 function showOnce(text: string): Promise<unknown> {
   let shown = open.get(text);
   if (!shown) {
@@ -32,7 +32,7 @@ function showErrors(xml: string, closed?: () => void, takeError?: TakeError): nu
   return shown.length;
 }
 
-/** Shows what a text with one or more `Errors` reports. */
+/** Shows the errors in a text with one or more `Errors`. */
 export function showServerErrors(text: string, takeError?: TakeError): void {
   const errors = errorsIn(text);
   try {
@@ -53,10 +53,10 @@ function endSession(text: string): void {
   if (messages === 0) redirectToLoginPage();
 }
 
-/** From the first list of errors to the last one; the empty text where there is none. */
+/** Returns the part of a text from the first list of errors to the last one; the empty text where there is none. */
 const errorsIn = (text: string) => /<Errors>.*<\/Errors>/s.exec(text)?.[0] ?? '';
 
-/** What the server reports, in words for a user who has not seen it; none where it is not meant for him. */
+/** Returns the errors that are meant for the user as one text; undefined where there are none. */
 function refusalText(text: string, takeError?: TakeError): string | undefined {
   const errors = errorsIn(text);
   try {
@@ -73,7 +73,7 @@ export interface Expectation {
   /** The server's errors are not shown; the failure's message holds them. */
   quiet?: boolean;
   takeError?: TakeError;
-  /** A web page is what was asked for. */
+  /** The request asks for a web page. */
   isPage?: boolean;
 }
 

@@ -19,11 +19,11 @@ export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'
   /** Path below /tarvex/. Addresses that the server tells may stand here as they are: "/a/b.json", "https://…". */
   servlet: string;
   parameters?: Parameters;
-  /** GET where nothing is said and no form goes along. A POST carries its parameters in the body. */
+  /** By default POST for a question with a form or JSON, else GET. A POST carries its parameters in the body. */
   method?: Method;
-  /** Files on their way to the suite. The parameters travel in the address then. */
+  /** Form with files for the suite. The parameters travel in the address then. */
   form?: FormData;
-  /** Goes along as JSON; null leaves the body empty. The parameters travel in the address then, too. */
+  /** Body that is sent as JSON; null leaves the body empty. The parameters travel in the address then, too. */
   json?: unknown;
 }
 
@@ -57,5 +57,5 @@ function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
  */
 export const askSuite = async (question: SuiteQuestion): Promise<string> => (await ask(question)).text;
 
-/** The same for a file. */
+/** Asks the suite's server for a file. */
 export const askFile = async (question: SuiteQuestion): Promise<Blob> => (await ask(question, true)).file ?? new Blob();

@@ -4,7 +4,7 @@ import { forgetPosition } from './position.ts';
 
 export function contribute(): void {
   const { events } = VeltoGlobal.getInstance();
-  // Page scripts of the suite open sockets of their own by it.
+  // Page scripts of the suite open their own sockets by `wsapi`.
   events.on('started', () => {
     if (!('wsapi' in window))
       void import('./push/socket.ts').then(

@@ -3,13 +3,13 @@ import { SuiteFailure } from '../contract/index.ts';
 
 export { SuiteFailure, type Answer, type FailureReason } from '../contract/index.ts';
 
-/** What to tell the user of a failure; the empty text when he knows already. */
+/** Returns the message of a failure for the user; the empty text when he knows of it already. */
 export const failureText = (error: unknown): string =>
   error instanceof SuiteFailure && error.isKnown ? '' : messageOf(error);
 
 /**
- * Tells the user what went wrong, unless he knows already. `words` stand in front of it, but for code that could not be
- * fetched: whatever the user has opened then, the way out is the same.
+ * Tells the user what went wrong, unless he knows already. `words` stand in front of the message. They are left out
+ * when code could not be fetched, as that message says by itself what to do.
  */
 export function tellFailure(error: unknown, words = ''): void {
   const told = failureText(error);

@@ -2,9 +2,9 @@ import { debugLog, messageOf } from '../base/index.ts';
 import type { PushType } from '../contract/index.ts';
 
 /**
- * Hears what the server tells of by itself. One line serves all: it opens for the first listener and connects again
- * when it breaks. What was told meanwhile is lost, so who must not miss anything asks the server whenever `connected`
- * is called, the first time included. Gives back what ends the listening.
+ * Calls `take` for each push message of a type. All listeners share one line, which opens for the first listener and
+ * connects again when it breaks. Messages of the time between are lost, so a listener that must not miss any asks the
+ * server whenever `connected` is called, the first time included. Returns a function that ends the listening.
  */
 export function listenToPush(type: PushType, take: (data: unknown) => void, connected?: () => void): () => void {
   let stop = () => {};

@@ -137,7 +137,7 @@ describe('position', () => {
     await request(step);
     await request(step);
     expect([suite.requests.length, position.mock.calls.length]).toEqual([2, 1]);
-    // Where the user can be asked, he is.
+    // A request that is not quiet asks the user.
     expect(await endingOf(request())).toBe('gps');
     expect(confirm).toHaveBeenCalledOnce();
   });
@@ -196,7 +196,7 @@ test('without a network all that wait get one question, whose OK tries again', a
   confirm.mockResolvedValue(false);
   await expect(request()).rejects.toMatchObject({ reason: 'network', isKnown: true });
   confirm.mockClear();
-  // Nobody is led back to the same question: whoever has asked tells what is missing.
+  // The same question is not asked twice: the caller tells the user what is missing.
   confirm.mockResolvedValue(true);
   await expect(request()).rejects.toMatchObject({ reason: 'network', isKnown: false });
   expect(confirm).toHaveBeenCalledOnce();

@@ -1,6 +1,6 @@
 import { nativeShell } from '../bridges/index.ts';
 
-/** Has the device keep a picture under a path of its own, for when there is no network. */
+/** Stores a picture on the device under a path of its own, for use without a network. */
 export async function downloadPicture(address: string, path: string): Promise<void> {
   const answer = await fetch(address, { credentials: 'include' });
   const picture = await answer.blob();

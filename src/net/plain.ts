@@ -10,11 +10,11 @@ export interface PlainOptions {
   signal?: AbortSignal;
   /** The answer is a file, and comes as one. */
   isFile?: boolean;
-  /** Hears which part of the body has been sent, from 0 to 1. */
+  /** Called with the part of the body that has been sent, from 0 to 1. */
   onProgress?: (part: number) => void;
 }
 
-/** `fetch` reports no upload progress, XMLHttpRequest does. */
+/** Sends a request by XMLHttpRequest, because `fetch` reports no upload progress. */
 function upload(method: Method, url: string, headers: Headers, options: PlainOptions): Promise<Response> {
   const { body, signal, onProgress } = options;
   return new Promise((resolve, reject) => {

@@ -12,7 +12,7 @@ import { VeltoAlertBox } from '../kit/index.ts';
 import { deviceValue } from '../storage/index.ts';
 import { SuiteFailure } from './failure.ts';
 
-/** So long, in milliseconds, the outcome of a search counts, so that not every request waits for the device. */
+/** Milliseconds for which the outcome of a search is valid, so that not every request waits for the device. */
 const freshFor = 60_000;
 
 let foundAt = -Infinity;
@@ -75,7 +75,7 @@ const failures = [
   'The request to get user location timed out.',
 ];
 
-/** What to ask or tell the user when there is no position. */
+/** Returns the question or message for the user when there is no position. */
 function wordsFor(error: unknown): string {
   const failure = failures[Number(error instanceof NativeFailure && error.reason)] ?? failures[0]!;
   const option = VeltoConstants.GEO_POS_OPTION;
@@ -97,13 +97,13 @@ export async function goesOnWithoutPosition(error: unknown): Promise<boolean> {
   return goesWithout;
 }
 
-/** For requests that ask the user nothing. Throws if the suite requires a position. */
+/** Lets a quiet request go on without a position. Throws if the suite requires one. */
 export function goOnQuietly(error: unknown): void {
   if (VeltoConstants.GEO_POS_OPTION !== '1') throw new SuiteFailure('gps', { words: wordsFor(error) });
   missedAt = performance.now();
 }
 
-/** Where the position is required, the device shows its location settings; its answer comes back. */
+/** Shows the device's location settings if the suite requires a position, and returns the device's answer. */
 export async function checkGpsShowSetting(): Promise<unknown> {
   const state = VeltoGlobal.getInstance();
   const option = VeltoConstants.GEO_POS_OPTION;

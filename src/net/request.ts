@@ -10,19 +10,22 @@ import { currentSession, hasSession } from './session.ts';
 import { findPosition, goesOnWithoutPosition, goOnQuietly, isPositionWanted } from './position.ts';
 
 export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> {
-  /** Nobody waits for the answer: no busy indicator and no question to the user. Who asks hears what went wrong. */
+  /** The request shows no busy indicator and asks the user nothing. Only the caller learns of a failure. */
   quiet?: boolean;
-  /** Takes the request to the server in another way than the page's own. A large file leaves by the device's. */
+  /** Sends the request in another way than the page's own. Large files are sent by the device. */
   carry?: (address: string) => Promise<Answer>;
-  /** Ends the request. Nobody is told. */
+  /** Ends the request without a message. */
   signal?: AbortSignal;
-  /** Asking twice does no harm: nothing changes on the server, or it takes a change once by its reference. */
+  /**
+   * The request can be sent twice: it changes nothing on the server, or the server takes a change once by its
+   * reference.
+   */
   isRepeatable?: boolean;
-  /** So long, in milliseconds, an answer is waited for. */
+  /** Longest time to wait for an answer, in milliseconds. */
   patience?: number;
   /** A quiet request waits for the device's position too, where the suite wants one. All others do. */
   needsPosition?: boolean;
-  /** The editor that asks can go on without the server, so that a weak network isn't worth a try. */
+  /** The request comes from an editor that can go on without the server, so that a weak network isn't worth a try. */
   isOfflineEnabled?: boolean;
   /** The request ends the transaction of such an editor. */
   finishes?: boolean;
@@ -30,12 +33,12 @@ export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> 
 
 const usualPatience = 180_000;
 
-/** Why no answer has come. */
+/** How a request has ended: by an answer or failure, the time limit, the user or the caller. */
 type Ending = 'answered' | 'limit' | 'left' | 'caller';
 
 /**
- * Ends a request that would go on for ever. The time counts anew whenever a part of the body has arrived. Where the
- * user waits, he can leave, and a change that must not be sent twice has no other limit: it may set off long work.
+ * Limits the time of a request. The time counts anew whenever a part of the body has arrived. A user who waits can end
+ * the request himself. A change that must not be sent twice has no time limit, because it may set off long work.
  */
 class Limit {
   private readonly leaving = new AbortController();
@@ -70,7 +73,7 @@ class Limit {
     this.leaving.abort();
   }
 
-  /** For work that no signal reaches. */
+  /** Waits for work that cannot take a signal, until it is done or the request has ended. */
   async hold<T>(work: Promise<T>): Promise<T> {
     const { signal } = this;
     return Promise.race([
@@ -87,13 +90,13 @@ class Limit {
 }
 
 const noAnswer = 'The server has not answered. ';
-/** What to tell the user of a request that was sent. */
+/** Messages for the user when a request was sent and no answer came. */
 const unanswered = {
   repeatable: `${noAnswer}Please try again.`,
   change: `${noAnswer}The change may have arrived: please look before you try again.`,
 };
 
-/** What an editor gets when it finishes on a weak network: nothing has been sent. */
+/** Answer for an editor that finishes on a weak network: nothing has been sent. */
 const notFinished: Answer = {
   status: 200,
   text:
@@ -205,7 +208,7 @@ export class VeltoRequestBuilder {
       return answer;
     }
     if (limit.ending === 'caller') throw new SuiteFailure('network');
-    // Only what leaves without a network has certainly not arrived.
+    // Only a request that was sent without a network has certainly not arrived.
     if (!isRepeatable && !wasOffline) throw new SuiteFailure('network', { words: unanswered.change });
     if (limit.ending === 'left') throw new SuiteFailure('network');
     // The question comes only once. After a second failure the caller tells the user.

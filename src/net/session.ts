@@ -37,7 +37,7 @@ export function waitForSession(open: () => Promise<boolean>): void {
 
 export const hasSession = async (): Promise<boolean> => !waiting || waiting();
 
-/** Its code may be missing when there is no network. The user can try until it has loaded. */
+/** Opens the sign-in. Its code may be missing when there is no network; the user can try until it has loaded. */
 async function openLogin(): Promise<void> {
   const marker = `Login:${VeltoGlobal.getInstance().isHostedMode() ? 'True' : 'False'}`;
   for (let tries = 1; ; tries++) {

@@ -65,8 +65,8 @@ async function renew(question: CachedQuestion, copy: string): Promise<string> {
 }
 
 /**
- * The cached answer, or else the server's. The copy of an earlier session serves once more while a new one is fetched;
- * where it tells of rights, only when the server cannot be reached.
+ * Gives the cached answer, or else the server's. A copy from an earlier session is used once more while a new one is
+ * fetched. A copy that holds rights is used only when the server cannot be reached.
  */
 export async function askCached(question: CachedQuestion): Promise<string> {
   const copy = await findCached(question.name);
@@ -99,7 +99,7 @@ export async function askAnew(question: CachedQuestion): Promise<string> {
   return text;
 }
 
-/** The server's answer as it is now; where there is none that can be used, the last one that could. */
+/** Gives the server's current answer, or the cached one when the server gives none that can be used. */
 export async function askNewest(question: CachedQuestion): Promise<string> {
   try {
     return await askAnew(question);

@@ -15,7 +15,7 @@ export interface ObjectStart {
   query?: FeedQuery;
   /** Id of the link that has led here. It is not offered again. */
   cameBy?: string;
-  /** From outside the app, for a wizard: XML whose `startForm` names the form that it begins with. */
+  /** Parameters of a wizard that is opened from outside the app: XML whose `startForm` names its first form. */
   wizardParameters?: string;
 }
 

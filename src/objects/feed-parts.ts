@@ -3,12 +3,12 @@ import type { Widget } from '../kit/index.ts';
 import type { KeptTransaction } from '../offline/index.ts';
 import type { ObjDetails } from './obj-details.ts';
 
-/** A record of the object, or what the user has saved of one and the server has not taken yet. */
+/** A row of a feed: a record of the object, or a transaction (`kept`) that waits on the device. */
 export interface FeedRow extends TransactionRow {
   kept?: KeptTransaction;
 }
 
-/** What the server is asked for beside the search text. */
+/** Conditions that a request for rows has beside the search text. */
 export interface FeedQuery {
   /** Filters in the language of `contract/filters.ts`; empty for all records. */
   expression: string;
@@ -20,54 +20,54 @@ export interface FeedQuery {
 export interface RowList {
   readonly details: ObjDetails;
   readonly formNo: number;
-  /** All of them, before any is kept back. */
+  /** All rows, also those that a filter hides. */
   readonly rows: readonly FeedRow[];
   /** All rows show until the user chooses otherwise here, whatever he has saved for lists of this form. */
   readonly beginsWhole?: boolean;
-  /** Other rows are to be kept now, or they are marked otherwise. */
+  /** Draws the rows again, after a change of the filter or of their marks. */
   redraw(): void;
   /** Opens a panel beside the rows, on a phone over them; null closes it. The one before is disposed. */
   showPanel(panel: Widget | null): void;
 }
 
-/** The feed page, as those know it who put something into it. */
+/** The feed page, as its parts see it. */
 export interface FeedHost extends RowList {
   readonly objName: string;
   readonly chosen: readonly FeedRow[];
   readonly isOffline: boolean;
   /** The rows come from the device, and the query must still be applied to them. */
   readonly isUnfiltered: boolean;
-  /** What the list was opened with. It counts until the user searches otherwise. */
+  /** Query that the list was opened with. It counts until the user searches for something else. */
   readonly firstQuery?: FeedQuery;
-  /** Holds the rows' elements, for as long as the page lives: fingers are followed here. */
+  /** Widget that holds the rows' elements and lasts as long as the page. Parts listen to touches here. */
   readonly list: Widget;
   rowAt(target: EventTarget | null): FeedRow | undefined;
   /** The record's key, its values joined by ":"; empty for a new one that waits on the device. */
   keyOf(row: FeedRow): string;
-  /** Runs an action of the object, after the user's yes. He hears what it was refused for. */
+  /** Runs an action of the object when the user confirms it. If it is refused, he is told why. */
   performAction(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<void>;
   openRow(row: FeedRow, mode?: 'V' | 'E'): Promise<void>;
-  /** A part has another query. */
+  /** Asks the server again, after the query of a part has changed. */
   ask(): Promise<void>;
 }
 
-/** What a feature puts into every feed page. All of it is asked for as often as the page draws. */
+/** A part that a feature adds to every feed page. The page reads all of its properties each time it draws. */
 export interface FeedPart {
   /** Buttons beside the search box. */
   readonly tools?: readonly HTMLElement[];
-  /** Stands under the search box; what it says of the list changes with it. */
+  /** Element under the search box, which the part keeps up to date. */
   readonly line?: HTMLElement;
   readonly query?: FeedQuery;
-  /** The user must tell something before the server is asked: `askUser` shows where. */
+  /** Whether the user must enter something before the server is asked. `askUser` shows him where. */
   readonly isWaiting?: boolean;
   askUser?(): void;
-  /** Whether a row shows. It is on the device, and nobody is asked for it. */
+  /** Filters rows on the device, without a request. */
   keeps?(row: FeedRow): boolean;
-  /** Adds to the element of a row what there is to see or to press. */
+  /** Adds content and controls to the element of a row. */
   draw?(element: HTMLElement, row: FeedRow): void;
   /** Buttons for the rows that are chosen. */
   offer?(rows: readonly FeedRow[]): readonly HTMLElement[];
-  /** Other rows are loaded or chosen now. */
+  /** Called when other rows are loaded or chosen. */
   follow?(): void;
   dispose?(): void;
 }
@@ -75,10 +75,16 @@ export interface FeedPart {
 type Create = (host: FeedHost) => FeedPart | Promise<FeedPart>;
 const loaders: (() => Promise<Create>)[] = [];
 
-/** For a feature's `contribution.ts`: what it needs loads by `import()` while the first feed asks for its object. */
+/**
+ * Registers a part from a feature's `contribution.ts`. `load` should use `import()`: it runs while the first feed loads
+ * its object.
+ */
 export const registerFeedPart = (load: () => Promise<Create>): void => void loaders.push(load);
 
-/** A part that cannot be had leaves the others alone. Gives what creates them, as soon as the page is known. */
+/**
+ * Loads the registered parts, and gives a function that creates them for a feed page. A part that fails is reported and
+ * left out.
+ */
 export function loadFeedParts(failed: (error: unknown) => void): (host: FeedHost) => Promise<FeedPart[]> {
   const loading = loaders.map((load) => load().catch(failed));
   return async (host) => {
@@ -90,19 +96,19 @@ export function loadFeedParts(failed: (error: unknown) => void): (host: FeedHost
 
 /** Keeps those of a list's rows that the user wants to see. */
 export interface RowFilter {
-  /** Opens the choice. */
+  /** Button that lets the user choose the rows. */
   readonly button: HTMLElement;
-  /** Something was chosen, and rows may be hidden. */
+  /** Whether the user has chosen a filter, so that rows may be hidden. */
   readonly isActive: boolean;
   keeps(row: FeedRow): boolean;
-  /** Other rows are there now. */
+  /** Called when other rows are loaded. */
   follow(): void;
 }
-/** What is chosen is remembered for as long as `owner` lives, form by form. */
+/** Creates the filter of a list. The user's choice is remembered for each form, as long as `owner` lives. */
 type CreateRowFilter = (list: RowList, owner: object) => RowFilter;
 let loadRowFilter: (() => Promise<CreateRowFilter>) | undefined;
 
-/** For the feature that has it. */
+/** Registers the row filter, from the feature that provides it. */
 export const registerRowFilter = (load: () => Promise<CreateRowFilter>): void => void (loadRowFilter = load);
 export const createRowFilter = async (list: RowList, owner: object): Promise<RowFilter | undefined> =>
   (await loadRowFilter?.())?.(list, owner);

@@ -74,7 +74,7 @@ function sortKeys(texts: string[]): (number | string)[] {
 /** Searches, filters and sorts the rows of one list on the device. */
 export class FeedsManager<Row extends Feed> {
   matchType: FeedMatchType = FeedMatchType.contains;
-  /** What a search shows of the rows that it finds. */
+  /** Whether a search shows selected rows, unselected ones, or all. */
   view: FeedSelectionMode = 'A';
   ascending = true;
   /** Rows that the last filter has kept. */

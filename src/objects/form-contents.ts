@@ -1,6 +1,6 @@
 import type { Widget } from '../kit/index.ts';
 
-/** What a feature shows in place of the rows and fields of one form, which has none. */
+/** Content that a feature shows in place of a form that has no rows and fields. */
 export interface FormContent {
   objName: string;
   formNo: number;
@@ -10,7 +10,7 @@ export interface FormContent {
 
 const contents: FormContent[] = [];
 
-/** For a feature's `contribution.ts`. */
+/** Registers the content of a form, from a feature's `contribution.ts`. */
 export const registerFormContent = (content: FormContent): void => void contents.push(content);
 
 export const findFormContent = (objName: string, formNo: number, title = ''): FormContent | undefined =>

@@ -36,7 +36,7 @@ export class FormDataMap {
   /** Rows that the user has removed and the database still has. */
   private removed: TransactionRow[] = [];
 
-  /** Takes in what the server tells: the form asked for, and others that it has rows of, each as a whole. */
+  /** Replaces the rows of the form that was asked for, and of all other forms that the server's answer has rows of. */
   load(formNo: number, rows: TransactionRow[]): TransactionRow[] {
     for (const told of new Set([formNo, ...rows.map((row) => row.formNo)])) {
       const own = rows.filter((row) => row.formNo === told);
@@ -45,7 +45,9 @@ export class FormDataMap {
     return this.getRows(formNo);
   }
 
-  /** As `load`, for an answer about some rows of a form: the others stay. */
+  /**
+   * Updates or adds some rows of a form and keeps its other rows. Other forms in the answer are replaced as by `load`.
+   */
   merge(formNo: number, rows: TransactionRow[]): void {
     const told = new Map(rows.filter((row) => row.formNo === formNo).map((row) => [row.domId, row]));
     const all = this.getRows(formNo).map((row) => told.get(row.domId) ?? row);
@@ -82,7 +84,7 @@ export class FormDataMap {
     this.removed = [...others, { ...row, selected: undefined, state: { ...state, updateFlag: 'D' } }];
   }
 
-  /** A chosen row is only offered again. */
+  /** Takes back the choice of a row: it is offered again, and no longer belongs to the transaction. */
   offerRow(row: TransactionRow): void {
     this.noteRemoved(row);
     this.putRow({ ...row, selected: 'N' });
@@ -107,7 +109,7 @@ export class FormDataMap {
   getSubRows(formNo: number, parentKeyCol: string, key: string): TransactionRow[] {
     return this.getRows(formNo).filter(({ values }) => getPrimaryKeyValue(parentKeyCol, values) === key);
   }
-  /** Takes in what the server tells of the rows under one key alone. */
+  /** Replaces the rows of a sub-form that belong to one parent key. */
   loadSubRows(formNo: number, parentKeyCol: string, key: string, rows: TransactionRow[]): TransactionRow[] {
     const before = new Set(this.getSubRows(formNo, parentKeyCol, key));
     const others = this.getRows(formNo).filter((row) => !before.has(row));
@@ -133,7 +135,7 @@ export class FormDataMap {
     return name === 'pkNames' ? row.state.pkNames.join(':') : isStateName(name) ? row.state[name] : null;
   }
 
-  /** A row that nobody has told of begins here. */
+  /** Sets the value of a field. The row is created if it does not exist. */
   setValue(fieldId: string, value: string): void {
     const field = readFieldId(fieldId);
     if (!field) throw new Error(`${fieldId} names no field`);
@@ -148,7 +150,7 @@ export class FormDataMap {
     row.values[name] = value;
   }
 
-  /** A form as a lookup sends it. With a row number only that row. */
+  /** XML of a form's rows, as lookups send it. With a row number, only that row. */
   getFormXml(formNo: number, domId?: number): string {
     return writeTransaction({ rows: this.getRows(formNo).filter((row) => domId === undefined || row.domId === domId) });
   }
@@ -159,8 +161,8 @@ export class FormDataMap {
   }
 
   /**
-   * Takes over what the server has worked out after a change, and gives the ids of the fields that have another value
-   * now. `sent` are the rows as they went out: what the user has typed since then stays.
+   * Applies the values that the server has calculated after a change, and gives the ids of the changed fields. `sent`
+   * are the rows as they were sent: fields that the user has changed since then keep his values.
    */
   applyItemChange(rows: TransactionRow[], sent: TransactionRow[]): string[] {
     const changed: string[] = [];

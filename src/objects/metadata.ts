@@ -20,7 +20,7 @@ import { askCached, forgetAnswer, isXml, requestServlet, wizardServlet, type Cac
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
 
-/** Who asks for an object's metadata. */
+/** The feed or editor that asks for an object's metadata. */
 export interface MetadataOwner {
   objName: string;
   /** Letter of the menu entry; empty for a feed. */
@@ -59,7 +59,7 @@ export async function loadObjDetails(objName: string, objType = '', quiet = fals
   return details;
 }
 
-/** What the menus say of an object. */
+/** Loads the menu information of an object: its type and description. */
 export async function loadMenuInfo(objName: string): Promise<ObjDetails['menuInfo']> {
   const parameters = { ACTION: 'OBJ_QXT2MENU_DETAILS', OBJ_NAME: objName };
   const text = await askCached({ servlet: requestServlet, parameters, name: `OBJ_QXT2MENU_DETAILS_${objName}` });
@@ -84,7 +84,7 @@ export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = fa
   }
 }
 
-/** Fields whose change the server wants to hear. */
+/** Loads the list of fields whose changes are sent to the server. */
 export async function populateItemChangeFields(objName: string): Promise<void> {
   const parameters = { OBJ_NAME: objName, ACTION: 'OBJ_ITEMCHANGE_DET' };
   const text = await askCached({ servlet: wizardServlet, parameters, name: `${objName}_OBJ_ITEMCHANGE_DET` });
@@ -130,7 +130,7 @@ function askLayout({ objName, formNo, formName, tabType, editor, ...question }: 
   return askCached({ servlet: wizardServlet, parameters, isUsable, ...question });
 }
 
-/** Gets the options of a list field. Whatever shows the field finds them there. Rejects when there are none. */
+/** Loads the options of a list field into `field.options`. Rejects when there are none. */
 export async function loadOptions(field: FormField): Promise<void> {
   const [, model, name = ''] = /^(model:)?(.*)$/.exec(field.optionList) ?? [];
   const { getDataModelData, readScopeFile } = await import('../offline/index.ts');
@@ -192,8 +192,8 @@ const succeeds = (work: Promise<unknown>, words: string): Promise<boolean> =>
   );
 
 /**
- * Everything that an editor needs before its first call. Null when the server tells of no such object, which the user
- * hears, or he gave up on a layout.
+ * Loads the object details that an editor needs before it opens. Null when the object could not be loaded, which the
+ * user is told, or when he gave up on a layout.
  */
 export async function createNewWizardObjDetails(
   owner: MetadataOwner & { editor: EditorKind },

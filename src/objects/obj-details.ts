@@ -23,7 +23,7 @@ import { registerObjectDetails } from '../offline/index.ts';
 /** Form number of the tax lines, which every object shares. */
 export const taxForm = -1;
 
-/** A part of what stands above a form: a column's value, with a label or alone. */
+/** A part of the line above a form: a column's value, with or without a label. */
 export interface KeyInfoPart {
   label: string;
   column: string;
@@ -38,7 +38,7 @@ const knownObjects = perSession(() => {
   return new Map<string, ObjDetails>();
 });
 
-/** All that is known of an object and its forms. Feeds, editors and summaries read the same record. */
+/** Details of an object and its forms. Feeds, editors and summaries share them. */
 export class ObjDetails {
   static of(objName: string): ObjDetails {
     let details = knownObjects().get(objName);
@@ -46,7 +46,7 @@ export class ObjDetails {
     return details;
   }
 
-  /** An editor finds all that it needs. */
+  /** Whether everything that an editor needs is loaded. */
   isReady = false;
   menuInfo: ObjMenuInfo | null = null;
   /** Fields with a lookup. */
@@ -59,7 +59,7 @@ export class ObjDetails {
 
   private constructor(readonly objName: string) {}
 
-  /** Takes in what the server tells of the object, its forms, actions and links. */
+  /** Reads the server's answer about the object, its forms, actions and links. */
   setDetails(text: string): void {
     this.answer = readObjectDetails(text);
   }
@@ -132,7 +132,7 @@ export class ObjDetails {
   hasItemChange(formNo: number, fieldName: string): boolean {
     return this.itemChanges.some((change) => Number(change.formNo) === formNo && change.fieldName === fieldName);
   }
-  /** Those of the form behind the last one stand on the summary. */
+  /** Actions of a form. Those with the number after the last form belong to the summary. */
   getActions(formNo: number): ActionInfoBean[] {
     return this.answer?.actions.filter(({ objContext }) => Number(objContext) === formNo) ?? [];
   }

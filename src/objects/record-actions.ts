@@ -1,12 +1,12 @@
 import type { Widget } from '../kit/index.ts';
 import type { ObjDetails } from './obj-details.ts';
 
-/** A saved record, as what hangs on it knows it. */
+/** Reference to a saved record, for features that add something to it. */
 export interface RecordReference {
   objName: string;
   /** The record's key, its values joined by ":". */
   key: string;
-  /** Of a page with room beside its records: shows something there, and null closes it. */
+  /** Shows a panel beside the records, on pages that have room for it; null closes it. */
   showPanel?(panel: Widget | null): void;
 }
 
@@ -19,7 +19,7 @@ export interface RecordAction {
   title: string;
   /** Path of its picture, as `icon()` draws it. */
   picture: string;
-  /** Where there is little room, it stands behind "More". */
+  /** Whether the action moves behind "More" where there is little room. */
   isFurther?: boolean;
   suits(details: ObjDetails): boolean;
   run(record: RecordReference): void;
@@ -27,7 +27,7 @@ export interface RecordAction {
 
 const actions: RecordAction[] = [];
 
-/** For higher floors, at start. */
+/** Registers an action of a higher floor when the app starts. */
 export function registerRecordAction(action: RecordAction): void {
   actions.push(action);
 }

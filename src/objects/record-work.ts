@@ -28,7 +28,7 @@ export type ActionKind = 'begin' | 'open' | 'view' | 'download' | 'remove' | 'ca
 const letterOf = (text: string) => text.trim().toUpperCase();
 const standardKinds: Partial<Record<string, ActionKind>> = { A: 'begin', N: 'begin', E: 'open', K: 'view', V: 'view' };
 
-/** Null for an action that has nothing to do with saved records. */
+/** Kind of an action; null when it does not concern saved records. */
 export function getActionKind({ actionType, id, serviceHandler, title }: ActionInfoBean): ActionKind | null {
   const type = letterOf(actionType);
   if (type === 'S') return standardKinds[letterOf(id)] ?? null;
@@ -56,7 +56,7 @@ export const findActions = (details: ObjDetails, records: readonly RowValues[], 
         records.every((values) => suitsState(action.showConfirm, values, details.object!)),
     );
 
-/** The links that lead on from a record. Whoever came by one of them is not offered the same again. */
+/** The links that lead on from a record, without the one by which the user came to it. */
 export const findLinks = (details: ObjDetails, values: RowValues, formNo = 1, cameBy = ''): LinkActionInfoBean[] =>
   details
     .getLinks(formNo)
@@ -76,7 +76,10 @@ export interface RecordAtHand {
   values: RowValues;
 }
 
-/** "cust_code,site=site_code": values of the record, by the column of the linked object that takes them. */
+/**
+ * Reads arguments such as "cust_code,site=site_code": pairs of a column of the linked object and the record's value for
+ * it.
+ */
 function readLinkArguments({ linkArg }: LinkActionInfoBean, { details, values }: RecordAtHand): [string, string][] {
   const columns = linkArg.trim() ? linkArg.split(',') : details.keyFields;
   return columns.map((told) => {
@@ -87,7 +90,7 @@ function readLinkArguments({ linkArg }: LinkActionInfoBean, { details, values }:
 
 const linkedTypes: Partial<Record<string, string>> = { 3: 'R', 6: 'P' };
 
-/** Opens what a link of a record leads to. Rejects with what `tellFailure` tells. */
+/** Opens the target of a record's link. Rejects with errors that `tellFailure` can show. */
 export async function performLinkAction(link: LinkActionInfoBean, record: RecordAtHand): Promise<void> {
   const { targetObj, linkID: cameBy, lilnkType: type, linkUri } = link;
   const given = readLinkArguments(link, record);
@@ -121,7 +124,7 @@ export async function performLinkAction(link: LinkActionInfoBean, record: Record
 }
 
 const downloads: Partial<Record<string, string>> = { X: 'DOWNLOAD_XML', T: 'DOWNLOAD_XLS', B: 'BROWDATA_XLS' };
-/** By the type of the file that came. */
+/** Ending and content type of a download, by the type of the received file. */
 const fileKinds: [type: RegExp, ending: string, contentType: string][] = [
   [/spreadsheetml/, 'xlsx', 'MS_EXCEL'],
   [/excel/, 'xls', 'MS_EXCEL'],
@@ -150,7 +153,7 @@ export async function downloadRecord(
 
 const states: Partial<Record<string, string>> = { CONFIRM: 'CONFIRM_COL', CANCEL: 'CANCEL_COL', CLOSE: 'CLOSE_COL' };
 
-/** What has changed by an action. A server that does not say so has done what the action's title tells. */
+/** Reads the status change from the answer to an action. When the answer names none, the action's title does. */
 export function readChange({ title }: ActionInfoBean, answer: string): StatusChange {
   const told = readStatusChange(answer);
   const column = states[letterOf(title)];

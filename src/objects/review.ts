@@ -1,4 +1,4 @@
-/** What a page shows of a record, for those who review it. */
+/** A part of a page that shows a record and can be reviewed. */
 export interface ReviewedPart {
   element: HTMLElement;
   objName: string;
@@ -16,7 +16,7 @@ export interface Review {
 
 let addTags: ((part: ReviewedPart) => Review) | null = null;
 
-/** For the feature with which users mark passages and write notes to them. */
+/** Registers the feature with which users mark passages and write notes to them. */
 export function registerReview(add: (part: ReviewedPart) => Review): void {
   addTags = add;
 }

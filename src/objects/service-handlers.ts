@@ -64,7 +64,7 @@ export async function callServiceHandler(
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
   const answer = await askSuite({ servlet, method: 'POST', parameters, quiet });
   if (action.serviceHandler !== stateHandler) return answer;
-  // "Success", or any word in front of the column that has changed.
+  // The answer is "Success", or a word followed by the changed column.
   if (readStatusChange(answer).column) expectNoRefusal(answer.split('~SEP~')[0]!);
   else expectSuccess(answer);
   return answer;

@@ -76,8 +76,8 @@ export interface Title {
 }
 
 /**
- * What names the rows of a form: `<column> - <column>`, or `{column}` in plain text or markup, with calls of page
- * functions. What stands before the last "@img" names the row's picture.
+ * Template for the titles of a form's rows: `<column> - <column>`, or `{column}` in plain text or markup, with calls of
+ * page functions. The text before the last "@img" names the row's picture.
  */
 export class TitleTemplate {
   /** The title is HTML and must pass the sanitiser before it is shown. */

@@ -1,9 +1,12 @@
 import { parseXml, writeXml } from '../base/index.ts';
 
-/** Browsers are dropping their own processor. The same engine, loaded when it is first needed, stands in for it. */
+/**
+ * Transforms a document with libxslt, because browsers are dropping their own XSLT processor. It is loaded when it is
+ * first needed.
+ */
 async function transformAlone(xml: string, styleSheet: string, isMarkup: boolean): Promise<string> {
   const { XmlDocument, XsltStylesheet } = await import('libxslt-wasm');
-  // Its memory is not the page's: what is made there is freed here.
+  // The library's memory is not garbage-collected, so its objects are deleted here.
   const made: { delete(): void }[] = [];
   const keep = <Part extends { delete(): void }>(part: Part): Part => {
     made.push(part);
@@ -39,7 +42,7 @@ export async function transformXml(xml: string, styleSheet: string): Promise<str
   return page.body.innerHTML.trim();
 }
 
-/** The same for a sheet that makes another XML document. */
+/** Transforms a document into another XML document. */
 export async function transformToXml(xml: string, styleSheet: string): Promise<string> {
   if (!('XSLTProcessor' in globalThis)) return transformAlone(xml, styleSheet, false);
   const owner = document.implementation.createDocument(null, null);

@@ -3,7 +3,7 @@ import type { MenuEntry } from '../contract/index.ts';
 
 const menu = perSession(() => ({ entries: [] as MenuEntry[] }));
 
-/** Every entry of the signed-in user's menus, filled by who reads them. */
+/** All entries of the signed-in user's menus. The module that reads the menus fills them. */
 export const userMenu = {
   get entries(): MenuEntry[] {
     return menu().entries;

@@ -4,14 +4,14 @@ import { isOffline } from '../net/index.ts';
 const [firstPause, longestPause] = [30_000, 900_000];
 
 /**
- * Work that runs by itself. Where it gets no answer it is tried again after a while, and then less and less often: the
- * server may fail just when the network returns. Without a network it rests until it is begun again.
+ * Runs work in the background. Work that fails is tried again, after longer and longer pauses, because the server may
+ * fail just when the network returns. Without a network it rests until `begin` is called again.
  */
 export class AutomaticWork {
   private timer = 0;
   private pause = firstPause;
 
-  /** `run` gives false where the work is to be tried again, and hears whether this is another try. */
+  /** `run` resolves to false when the work must be tried again. `isRetry` is true from the second try on. */
   constructor(private readonly run: (isRetry: boolean) => Promise<boolean>) {}
 
   async begin(): Promise<void> {

@@ -23,7 +23,7 @@ export function addCachingKeyToLocalStorage(
   if (id) deviceValue(attachmentsKey(objName + editorId)).changeList((ids) => [...new Set([...ids, id])]);
 }
 
-/** The transaction is given up: its files go with it. */
+/** Deletes the files of a transaction that the user has given up. */
 export function forgetAttachments(dataKey: string, more: string[] = []): void {
   const ids = [...new Set([...more, ...cachedAttachments(dataKey)])];
   void deviceValue(attachmentsKey(dataKey)).remove();
@@ -41,12 +41,14 @@ export async function removeRefusedFile({ id }: RefusedFile): Promise<void> {
 
 const tellFiles = async () => offlineNews.emit('files', await listRefusedFiles());
 
-/** Sends the files that wait by themselves. Those that were refused go again when the user asks for it. */
+/**
+ * Sends the loose files, which wait without a transaction. Refused files are sent again only when the user asks for it.
+ */
 export async function sendLooseFiles(isAsked: boolean): Promise<void> {
   await whileSendingFiles(() => uploader.uploadLoose(isAsked)).finally(tellFiles);
 }
 
-/** Shows what the user waits for. `leave` lets him go on without it. */
+/** Shows a text while the work runs. With `leave`, the user can go on without waiting. */
 export const whileSyncing = <T>(text: string, work: () => Promise<T>, leave?: () => void): Promise<T> =>
   whileBusy(work, text, leave && { title: 'Sync Later', leave });
 
@@ -56,13 +58,13 @@ export interface AttachmentSync {
   offerLater?: boolean;
   /** Caching ids that are known beside those under the key. */
   more?: string[];
-  /** Nobody waits for it, so that no question may come. */
+  /** The sync runs in the background, so it must not ask the user anything. */
   isAutomatic?: boolean;
 }
 
 /**
- * Sends the attachments that are listed under a key of web storage. Afterwards they are no longer listed: one that has
- * not arrived waits by itself. False when the user goes on without them.
+ * Sends the attachments that are listed under a key of web storage, and empties the list: a file that has not arrived
+ * becomes a loose file. Resolves to false when the user goes on without waiting.
  */
 export async function syncAttachment(
   key: string,
@@ -78,7 +80,7 @@ export async function syncAttachment(
   return whileSendingAttachments(send(), told);
 }
 
-/** Sends the files that wait by themselves, because the user asks for it. False when he goes on without them. */
+/** Sends the loose files at the user's request. Resolves to false when the user goes on without waiting. */
 export const syncLooseAttachments = (): Promise<boolean> =>
   whileSendingAttachments(sendLooseFiles(true), { offerLater: true });
 

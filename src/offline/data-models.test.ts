@@ -93,7 +93,7 @@ test.each([
   ]);
   await offline.updateInvalidDatamodels();
   expect(downloads()).toEqual(isValid ? [] : ['item.json']);
-  // What has just come is not asked for again with every order.
+  // A data model that was just fetched is not fetched again for each order.
   for (let order = 0; order < 2; order++) await offline.getDataModelData('item');
   expect(downloads()).toEqual(['item.json']);
 });
@@ -149,7 +149,7 @@ test('options of list fields come from the device, each list under its field', a
   suite.network = false;
   await offline.getScopeData(editor, 'sales_order');
   expect(window.alert).not.toHaveBeenCalled();
-  // A form must not wait for ever on a page that is no data, and goes on without options.
+  // A form that gets a web page in place of data goes on without options.
   await userCopy('sales_order').keep('<html>');
   await expect(offline.getScopeData(editor, 'sales_order')).rejects.toThrow('Fail');
   await userCopy('sales_order').keep('[]');

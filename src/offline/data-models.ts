@@ -36,12 +36,12 @@ const isOnPhone = () => {
 const ask = async (action: string, parameters: Record<string, string>): Promise<string> => {
   const application = { APPL_NAME: VeltoConstants.conApplNm.toUpperCase(), IS_MOBILE: 'true' };
   const told = { ACTION: action, ...application, ...parameters };
-  // Given up after a while: a line that broke without a word would keep the menu shut (`isSettingUp`).
+  // The request has a time limit: a connection that broke silently would keep the menu shut (`isSettingUp`).
   const how = { method: 'POST', quiet: true, isRepeatable: true } as const;
   return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: told, ...how })).trim();
 };
 
-/** What the log tells of each data model, by its name. */
+/** Details of each data model from the server's log, by its name. */
 const known = perSession(() => new Map<string, DataModelDetails>());
 
 const storedLog = () => userCopy(`OFFLINE-DATAMODEL-LOG-${VeltoConstants.userId}`);
@@ -109,7 +109,7 @@ export interface DownloadStatus {
 
 let running = 0;
 
-/** Of the files that the last set-up has listed. */
+/** Counts the files of the last set-up, and those of them that are stored. */
 export function getDownloadStatus(): DownloadStatus {
   const states = Object.values(readStatus());
   return { done: states.filter(isTrue).length, total: states.length, isRunning: running > 0 };
@@ -123,7 +123,7 @@ function setStatus(paths: string[], state: string, others: Record<string, string
   tellStatus();
 }
 
-/** Names of files that have come in this session: their expiry date is an old one by now. */
+/** Names of the files that were fetched in this session. The expiry dates in the log are older than these files. */
 const renewed = perSession(() => new Set<string>());
 
 /** Stores one file of the server. */
@@ -137,7 +137,10 @@ async function downloadFile(path: string): Promise<void> {
   if (path in status) setStatus([path], 'true', status);
 }
 
-/** One file after the other. What does not arrive holds up none of the others; false tells of it. */
+/**
+ * Downloads files one after the other. A file that fails does not stop the others. Resolves to false when one has
+ * failed.
+ */
 export async function downloadDataModelFiles(paths: string[]): Promise<boolean> {
   let complete = paths.length > 0;
   running++;
@@ -159,12 +162,12 @@ async function askForPaths(name = '', scopeParams = ''): Promise<string[]> {
   return isOnPhone() ? phone : browser;
 }
 
-/** Explorer and favourites open nothing while this says "false". */
+/** While this value contains "false", the explorer and the favourites open nothing. */
 const openCalls = deviceValue('SERVER_CALL_LIST');
 
 export const isSettingUp = (): boolean => openCalls.text.includes('false');
 
-/** A set-up is over also when the app was closed in the middle of it. */
+/** Marks the set-up as over, also one that ended because the app was closed. */
 export const endSetUp = (): void => void openCalls.remove();
 
 /** Downloads one data model, or all of the application. False when something has not arrived. */
@@ -200,7 +203,7 @@ export async function getDataModelLog(): Promise<void> {
 const isOver = ({ expiraryDate }: DataModelDetails): boolean => {
   const pattern = VeltoConstants.applDateFormat;
   try {
-    // Written and read again, a date has no time any more, as the expiry date has none.
+    // Formatting and parsing removes the time of day, which the expiry date does not have either.
     const today = parseDate(formatDate(new Date(), pattern), pattern);
     return expiraryDate !== '' && parseDate(expiraryDate, pattern) <= today;
   } catch {
@@ -224,8 +227,8 @@ export async function updateInvalidDatamodels(): Promise<void> {
 }
 
 /**
- * Gets a user's data models ready after the sign-in: everything at his first one on this device, later what a broken
- * download has left open and what has expired.
+ * Prepares the user's data models after the sign-in. The first sign-in on a device downloads all of them, later ones
+ * only those that are missing or expired.
  */
 export async function setUpDataModels(): Promise<void> {
   endSetUp();
@@ -283,7 +286,10 @@ export async function storeDataModelListForRefresh(name: string, scopeParams: st
 /** Copies that were found readable in this session. */
 const checked = perSession(() => new Set<string>());
 
-/** The empty text for one that can't be read, as an earlier version of the app has kept whatever came. */
+/**
+ * Reads a copy. Gives the empty text for an unreadable one, because earlier versions of the app stored every answer
+ * unchecked.
+ */
 async function readCopy(name: string): Promise<string> {
   const text = await copies.read(name);
   if (!text || (!checked().has(name) && !isReadable(text))) return '';
@@ -332,8 +338,8 @@ export async function updateDirtyDataModel(objName: string): Promise<void> {
 }
 
 /**
- * Look-ups on the device find a record that was just saved, with the values that its first form has. The server's own
- * columns come when the data model expires. Nobody waits for that.
+ * Adds a saved record to the data model on the device, with the values of its first form, so that lookups find it. The
+ * server's own columns come when the data model expires.
  */
 export async function followSavedRecord(objName: string, key: string, values: RowValues): Promise<void> {
   const details = [...known().values()].find(({ dataModelName }) => nameOfFile(dataModelName) === objName);
@@ -343,7 +349,7 @@ export async function followSavedRecord(objName: string, key: string, values: Ro
   if (changed) await copies.write(`${objName}.${(details.format || 'JSON').toLowerCase()}`, changed);
   if (isOffline()) return;
   await updateDirtyDataModel(objName);
-  // Rows of another form are the server's to write.
+  // `putRow` found no row to take the columns from, so the data model is fetched again.
   if (text && !changed)
     await getDataModelData(objName, '', '', true).catch((error) => debugLog(`${objName}: ${messageOf(error)}`));
 }

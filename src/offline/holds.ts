@@ -1,6 +1,6 @@
 /**
- * Transactions that an editor has open: no sync sends them as they were. All pages of the app in this browser see it,
- * and a page that ends, however it ends, holds nothing any more.
+ * Transactions that an editor of this page has open, by offline id, with the function that releases each. A sync leaves
+ * them out. Browser locks show them to the other pages of the app, and end with the page.
  */
 const held = new Map<string, () => void>();
 
@@ -18,7 +18,7 @@ const namesOfLocks = async (): Promise<string[]> => {
 
 export const isHeldHere = (offlineId: string): boolean => held.has(offlineId);
 
-/** False when another editor has it. */
+/** Reserves a transaction for an editor. Resolves to false when another editor has it. */
 export async function hold(offlineId: string): Promise<boolean> {
   if (held.has(offlineId)) return false;
   held.set(offlineId, () => {});
@@ -48,7 +48,10 @@ export async function listHeld(): Promise<Set<string>> {
 export const whileSending = async (signal: AbortSignal, work: () => Promise<void>): Promise<void> =>
   locks() ? locks()!.request(syncLock, { signal }, work) : work();
 
-/** The same for files that wait by themselves. No transaction waits for them. */
+/**
+ * Runs the work while no other page of the app sends loose files. It has a lock of its own, so that transactions need
+ * not wait for files.
+ */
 export const whileSendingFiles = async (work: () => Promise<void>): Promise<void> =>
   locks() ? locks()!.request(filesLock, work) : work();
 

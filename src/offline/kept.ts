@@ -10,7 +10,7 @@ import type { FormTexts } from './transaction.ts';
 export interface KeptTransaction {
   /** Place in the order of sending. */
   place: number;
-  /** Who saved it, in capital letters, and for which server: no other session sends or shows it. */
+  /** Id of the user who saved it, in capital letters. Only his sessions on the same server send or show it. */
   userId: string;
   server: string;
   objName: string;
@@ -20,13 +20,13 @@ export interface KeptTransaction {
   dataKey: string;
   /** Date or key under which a form finds it again. */
   localId: string;
-  /** The server takes it once under this id, however often it is sent. */
+  /** Id by which the server recognises a transaction that is sent again, so that it saves it only once. */
   offlineId: string;
   /** Type letter of the object, which tells the editor that opens it again. */
   objType?: string;
   /** Caching ids of its attachments. */
   attachments: string[];
-  /** Goes up with every save, so that a sync doesn't remove what was changed after it was sent. */
+  /** Number of saves. By it, a sync recognises a transaction that was changed after it was sent, and keeps it. */
   version: number;
   /** Why the server refused it; empty when it did not. */
   failure: string;
@@ -70,7 +70,7 @@ function database(): Promise<IDBPDatabase<Schema>> {
   return opened;
 }
 
-/** Begins the storage keys of the current connection, where the app has several. */
+/** Prefix of the storage keys that belong to the current connection, where the app has several. */
 export const connectionPrefix = (): string =>
   isTrue(VeltoConstants.userConnections) ? VeltoGlobal.getInstance().connectionKeyPath : '';
 
@@ -91,7 +91,7 @@ function placesBehind(place: number): IDBKeyRange {
   return IDBKeyRange.bound([server, userId, place], [server, userId, Infinity], true);
 }
 
-/** Begins the web-storage keys that tell of an object's kept transactions. */
+/** Prefix of the web-storage keys about an object's waiting transactions. */
 export const getOfflineKey = (objName: string): string =>
   isTrue(VeltoConstants.userConnections) ? connectionPrefix() + objName : '';
 
@@ -110,12 +110,12 @@ export const objTypeOf = ({ objName, objType }: KeptTransaction): string =>
 
 let findServers = async (): Promise<string[]> => [];
 
-/** The stored connections stand above this floor, and tell the addresses of their servers. */
+/** Registers the function that gives the server addresses of the stored connections, which a higher floor keeps. */
 export function registerServers(finder: typeof findServers): void {
   findServers = finder;
 }
 
-/** The empty text for an address that is none. */
+/** Host of an address; the empty text when the address is not valid. */
 function hostOf(address: string): string {
   try {
     return new URL(address, document.baseURI).host;
@@ -135,11 +135,11 @@ export async function listStranded(): Promise<KeptTransaction[]> {
   return all.filter((kept) => kept.userId === userId && !reachable.has(kept.server));
 }
 
-/** From now on they wait for the server that the user is signed in to. */
+/** Assigns stranded transactions to the server that the user is signed in to. */
 export async function takeOver(stranded: KeptTransaction[]): Promise<void> {
   const transaction = (await database()).transaction('kept', 'readwrite');
   const found = await Promise.all(stranded.map(({ place }) => transaction.store.get(place)));
-  // Another page may have done the same.
+  // Another page may have moved or deleted some of them.
   const moved = found.filter((kept) => kept !== undefined).map((kept) => ({ ...kept, ...currentOwner(), failure: '' }));
   await Promise.all([...moved.map((kept) => transaction.store.put(kept)), transaction.done]);
   for (const kept of moved) tell('kept', kept);
@@ -150,8 +150,8 @@ let saves = 0;
 const portion = 25;
 
 /**
- * Goes through what waits, in the order of sending, and through what is saved meanwhile. What an editor holds is left
- * out, but for the one that is given.
+ * Yields waiting transactions in sending order, including those that are saved meanwhile. Transactions that an editor
+ * has open are left out, except `own`.
  */
 export async function* walkKept(own?: string): AsyncGenerator<[KeptTransaction, FormTexts]> {
   for (let place = 0; ;) {
@@ -163,7 +163,7 @@ export async function* walkKept(own?: string): AsyncGenerator<[KeptTransaction, 
     if (!some.length) return;
     const held = await listHeld();
     for (const [index, kept] of some.entries()) {
-      // What was saved meanwhile may be one of these: they are read again.
+      // A save during the loop may have changed one of these transactions, so they are read again.
       if (seen !== saves) break;
       place = kept.place;
       if (kept.offlineId === own || !held.has(kept.offlineId)) yield [kept, forms[index] ?? new Map()];
@@ -178,10 +178,15 @@ export async function readKeptForms({ offlineId }: KeptTransaction): Promise<For
 const waitingKeys =
   /^offlineDataID|_ATTACH_CACHING_IDS$|_OFFLINE-(OBJTYPE|DISPMETADATA)$|_(temp|upload)_images_url$|_title$|_DCR_DATE/;
 
-/** Web storage holds lists of what waits, the files that go with it, and how it is shown and opened again. */
+/**
+ * Whether a web-storage key belongs to waiting transactions: to their lists, their files, or how they are shown and
+ * opened.
+ */
 export const belongsToWaiting = (key: string): boolean => waitingKeys.test(key);
 
-/** The lists only tell others of what waits. They may not fit, which takes nothing from the transactions. */
+/**
+ * Lists of waiting and refused transactions for other scripts. The transactions are safe even if the lists don't fit.
+ */
 const waitingList = deviceValue('offlineDataIDList');
 const refusedList = deviceValue('offlineDataIDResultList');
 
@@ -208,7 +213,7 @@ function tell(news: 'kept' | 'gone', kept: KeptTransaction): void {
 
 export type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure'>;
 
-/** What the device has no room for can still be sent. */
+/** Describes a transaction that the device has no room for, so that it can be sent without being stored. */
 export const withoutPlace = (saved: Saved): KeptTransaction => ({
   ...saved,
   ...currentOwner(),
@@ -217,7 +222,10 @@ export const withoutPlace = (saved: Saved): KeptTransaction => ({
   failure: '',
 });
 
-/** Saved again, a transaction keeps its place in the order. Rejects with NotSaved when the device can't keep it. */
+/**
+ * Stores a transaction on the device. One that is saved again keeps its place in the order. Rejects with NotSaved when
+ * the device can't store it.
+ */
 export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
   const kept = await write(saved, forms, isKept).catch((error) => {
     writeTraceLog(`A transaction was not kept: ${messageOf(error)}`);
@@ -233,7 +241,7 @@ async function write(saved: Saved, forms: FormTexts, isKept: boolean): Promise<K
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite', { durability: 'strict' });
   const store = transaction.objectStore('kept');
   const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
-  // Web storage may have lost the list of files that an earlier save went by.
+  // Files of earlier saves are added, because web storage may have lost its list of them.
   const attachments = [...new Set([...(before?.attachments ?? []), ...saved.attachments])];
   const entry = { ...before, ...saved, attachments, ...owner, version: (before?.version ?? 0) + 1, failure: '' };
   // A new one gets its place from the store.

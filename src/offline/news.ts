@@ -4,7 +4,7 @@ import type { KeptTransaction } from './kept.ts';
 import type { MVeltoOffline } from './transaction.ts';
 import type { RefusedFile } from './uploader/index.ts';
 
-/** What screens follow of the work that waits on the device. */
+/** Events about the work that waits on the device, for the screens that show it. */
 export const offlineNews = new Events<{
   /** Saved, saved again, or refused by the server. */
   kept: KeptTransaction;
@@ -12,14 +12,14 @@ export const offlineNews = new Events<{
   gone: KeptTransaction;
   /** Files that the server has refused, after some were sent or deleted. */
   files: RefusedFile[];
-  /** An editor has left what waits as it was. */
+  /** An editor has closed without changing its waiting transaction. */
   released: MVeltoOffline;
-  /** What a running sync is at. */
+  /** The current step of a running sync, as text for the user. */
   progress: string;
   /** How far the download of data models is. */
   download: DownloadStatus;
   /** A data model on the device has changed: name of its file, without the ending. */
   dataModel: string;
-  /** Today's work summaries take a transaction in ("A") or out ("D"). */
+  /** A visit that today's work summaries add ("A") or remove ("D"). */
   today: { offlineId: string; xml: string; mode: 'A' | 'D' };
 }>();

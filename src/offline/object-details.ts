@@ -1,6 +1,9 @@
 import type { ObjFormDetails, ObjectRecord } from '../contract/index.ts';
 
-/** What the object model knows of an object. It stands above this floor and registers itself. */
+/**
+ * Details of an object that this floor needs. The object model, on a higher floor, registers the function that finds
+ * them.
+ */
 export interface ObjectDetails {
   object: Pick<ObjectRecord, 'daySpan'>;
   forms: Pick<ObjFormDetails, 'no' | 'dispMetadata'>[];

@@ -172,7 +172,7 @@ describe('a sync run', () => {
     const finish = (editor: offline.MVeltoOffline) =>
       offline.saveAndSend(editor, '', takeError).catch(({ reason }) => reason as string);
     await saveOrder('trip 1', 'nobody');
-    // The editor holds what the server refuses.
+    // A refused transaction stays with its editor.
     const refused = enter('trip 2', 'nobody either');
     expect([await finish(refused), (await waiting()).length, takeError.mock.calls.length > 0]).toEqual([
       'errors',
@@ -183,7 +183,7 @@ describe('a sync run', () => {
     await offline.performOfflineDelete((await offline.listKept())[0]!);
     loseNextAnswer();
     expect(await finish(enter('trip 3'))).toBe('SO-1142');
-    // A run that is under way leaves it to its editor.
+    // A running sync leaves the transaction to its editor.
     await saveOrder('trip 4');
     const run = ending(offline.sync());
     expect([await finish(enter('trip 5')), await run]).toEqual(['SO-1144', 1]);
@@ -203,7 +203,7 @@ describe('a sync run', () => {
     defineScreen('editor', async () => open);
     const kept = await saveOrder('trip 1');
     await saveOrder('trip 2');
-    // As the other page does it.
+    // Another page of the app holds the lock.
     let release = () => {};
     const held = new Promise<void>((resolve) => (release = resolve));
     void navigator.locks.request(`Velto transaction ${kept.offlineId}`, () => held);

@@ -1,11 +1,11 @@
 import { debugTraceLog, formatDate, messageOf, parseDate, VeltoConstants, writeTraceLog } from '../base/index.ts';
 
-/** Stands between hour and minute, and at the end. Readers go by the places only. */
+/** Separator between hour and minute, and the end of the code. Readers find the parts by position only. */
 const [separator, trailer] = ['$$', '####'];
 const validMinutes = 10;
 const codeLength = 10;
 
-/** Where the date parts stand, each two characters long, in the order of the pattern. */
+/** Positions of the date parts, each two characters long, in the order of the pattern. */
 const datePlaces = [7, 11, 15, 19, 23, 27];
 const datePattern = 'ddMMyyyyHHmm';
 
@@ -26,7 +26,7 @@ export function encodeQrCode(): string {
   ].join('');
 }
 
-/** The employee code of such a text; "false" when it is too old or none at all. */
+/** Reads the employee code from a QR code's text. Gives "false" when the text is too old or not valid. */
 export function decodeQrCode(payload: string): string {
   try {
     const made = parseDate(datePlaces.map((place) => payload.slice(place, place + 2)).join(''), datePattern);

@@ -34,7 +34,10 @@ export async function navigateToEditor(kept: KeptTransaction, title = ''): Promi
   }
 }
 
-/** The editor has closed. What it has not saved waits as it was, and can be sent. */
+/**
+ * Releases the transaction of an editor that has closed. If it waits on the device, it can be sent again, without
+ * unsaved changes.
+ */
 export function closeOffline(transaction: MVeltoOffline): void {
   if (!transaction.isKept) forgetAttachments(transaction.objName + transaction.editorId);
   if (release(transaction.offlineId) && transaction.isKept) offlineNews.emit('released', transaction);

@@ -20,13 +20,16 @@ export function syncTodaysDashboard(
 /** Ids stand in lists, where commas and semicolons part them. */
 const inList = (text: string) => text.trim().replace(/[,;]|~SEP~/g, ' ');
 
-/** Under an id of the caller, the date of the first form, its key, or the time at which the editor was opened. */
+/**
+ * Local id of a transaction: the caller's id, the date of the first form, its key, or the time at which the editor was
+ * opened.
+ */
 function localIdOf(transaction: MVeltoOffline, givenId: string | null): string {
   const [first] = transaction.getRows(1);
   return inList(givenId || first?.values.event_date || first?.dbId || String(transaction.openedAt));
 }
 
-/** What the run needs to know of a transaction beside its forms. */
+/** Describes a transaction for the sync run, without its forms. */
 export function describe(transaction: MVeltoOffline, givenId: string | null = null): Saved {
   const { objName, offlineId, editorId } = transaction;
   const dataKey = objName + editorId;

@@ -9,7 +9,7 @@ interface FoundRow {
   row: Row;
 }
 
-/** Steps from a place outside all texts to the next brace of that kind. */
+/** Position of the next such brace before or after a position. The start must lie outside of quoted texts. */
 function findBrace(text: string, from: number, step: 1 | -1, brace: '{' | '}'): number {
   let isInText = false;
   for (let at = from; at >= 0 && at < text.length; at += step) {
@@ -38,8 +38,8 @@ const mirrorOf = (row: Row, name: 'id' | 'value') =>
   Object.keys(row).find((column) => column !== 'id' && column !== 'value' && row[column] === row[name]);
 
 /**
- * Puts a saved record into the text of a data model, without reading all of its rows: there may be a hundred thousand.
- * Null where the text has no rows of which this one could take the columns.
+ * Adds a saved record to the text of a data model, or replaces its row, without parsing all rows: there may be a
+ * hundred thousand. Null when the text has no row to take the columns from.
  */
 export function putRow(text: string, key: string, values: RowValues): string | null {
   const list = /^\s*(?:\{\s*"DETAILS"\s*:\s*)?\[\s*(?=\{)/.exec(text)?.[0].length;

@@ -28,7 +28,8 @@ export async function readScopeFile(name: string, isShared = false): Promise<str
 }
 
 /**
- * Spreads a scope file over the scope map: one entry for each field, and one for the list that the object is itself.
+ * Copies the lists of a scope file into the transaction's scope: one entry for each field, and one for the list that
+ * the object is itself.
  */
 export function setScopeData({ scope }: MVeltoOffline, name: string, text: string): void {
   try {

@@ -55,7 +55,7 @@ export class SyncStopped extends Error {
   }
 }
 
-/** An editor that has just saved its transaction. What the server finds wrong with it is the editor's to show. */
+/** An editor that has just saved its transaction. It shows the errors that the server finds in it. */
 interface SavingEditor {
   transaction: MVeltoOffline;
   takeError: TakeError;
@@ -69,15 +69,15 @@ interface Run {
   kind: RunKind;
   /** The user goes on without waiting for the rest. */
   signal: AbortSignal;
-  /** Keys that the server has given what it took, by offline id. */
+  /** Keys of the records that the server has made of the transactions, by offline id. */
   keys: Map<string, string>;
 }
 
-/** What the server says to a transaction; null when it says nothing about it. */
+/** Sends a transaction and gives the server's verdict; null when the answer does not mention it. */
 async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat = false): Promise<SyncVerdict> {
   const { offlineId } = kept;
   const { editor, signal } = run;
-  // Someone else may have signed in since it was read, or the same user elsewhere.
+  // Another user, or the same one on another server, may have signed in since the transaction was read.
   if (!isOurs(kept)) throw new SyncStopped('unanswered', '', offlineId);
   const isEditors = editor?.transaction.offlineId === offlineId;
   try {
@@ -96,7 +96,7 @@ async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat =
     const { reason, answer } = error;
     if (reason === 'errors') {
       const text = answer?.text ?? '';
-      // Why others are refused stands on the sync screen.
+      // Errors of other transactions are shown on the sync screen only.
       if (isEditors) showServerErrors(text, editor!.takeError);
       return readSyncVerdict(200, text, offlineId);
     }
@@ -108,7 +108,7 @@ async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat =
   }
 }
 
-/** A file that the server refuses holds up nothing: it waits by itself from then on. */
+/** Sends the files of a transaction. A refused file does not stop the run: it becomes a loose file. */
 async function sendAttachments(kept: KeptTransaction, { kind }: Run): Promise<void> {
   if (!kept.attachments.length && !cachedAttachments(kept.dataKey).length) return;
   offlineNews.emit('progress', 'Syncing attachment...');
@@ -123,8 +123,8 @@ async function sendAttachments(kept: KeptTransaction, { kind }: Run): Promise<vo
 }
 
 /**
- * Resolves when the server has everything of a transaction, so that it may leave the device. Gives what was sent; null
- * for one of others that was refused in the run of an editor, whose own one it does not hold up.
+ * Sends a transaction with its files, after which it may leave the device. Gives the XML that was sent. In an editor's
+ * run, it gives null for another transaction that was refused, so that the editor's own is still sent.
  */
 async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<string | null> {
   const { offlineId } = kept;
@@ -133,7 +133,8 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
   if (!verdict) throw new SyncStopped('unanswered', connectFirst, offlineId);
   if ('refusal' in verdict) {
     const own = run.editor?.transaction.offlineId === offlineId ? run.editor.transaction : null;
-    // A new one leaves the device: its editor still has it, and saves it again. One that waited before stays.
+    // A refused new transaction leaves the device, because its editor still has it and saves it again. One that waited
+    // before stays.
     if (!own || own.isInOfflineEdit) await noteFailure(kept, verdict.refusal);
     else if (own.isKept && (await drop(kept)).length) {
       own.isKept = false;
@@ -147,10 +148,13 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
   return xml;
 }
 
-/** What the server has taken is removed at most this often, as that costs as much as several requests. */
+/**
+ * Shortest time between two removals of sent transactions, in milliseconds. A removal takes as long as several
+ * requests.
+ */
 const dropPause = 250;
 
-/** What was sent last, for summary pages. */
+/** XML of the last transaction that was sent, for summary pages. */
 const lastTransaction = deviceValue('LAST_TRANS_XML');
 
 async function sendKept(run: Run): Promise<void> {
@@ -180,7 +184,10 @@ async function sendKept(run: Run): Promise<void> {
   if (run.keys.size) offlineNews.emit('progress', 'Syncing data complete');
 }
 
-/** A refused transaction holds back those behind it, but no files of records that the server has. */
+/**
+ * Sends the transactions up to the first refused one, and then the loose files if the user asked for the run. A refusal
+ * does not stop the files, whose records are on the server.
+ */
 async function runThrough(run: Run): Promise<void> {
   const refusal = await sendKept(run).catch((error) => {
     if (error instanceof SyncStopped && error.reason === 'refused') return error;
@@ -193,7 +200,7 @@ async function runThrough(run: Run): Promise<void> {
   if (refusal) throw refusal;
 }
 
-/** Keys that the server has given what a run has brought it, by offline id. */
+/** Keys of the records that the server has made in a run, by offline id. */
 export type SyncResult = ReadonlyMap<string, string>;
 
 async function execute(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
@@ -205,7 +212,7 @@ async function execute(kind: RunKind, editor?: SavingEditor): Promise<SyncResult
   try {
     await (kind === 'retried' ? work() : whileSyncing('Synchronising data', work, () => leaving.abort()));
   } catch (error) {
-    // The editor's own one has arrived. What has stopped the run after it is not the editor's matter.
+    // The editor's transaction has arrived. A failure of a later one does not concern the editor.
     if (editor && run.keys.has(editor.transaction.offlineId)) return run.keys;
     const isRefused = error instanceof SyncStopped && error.reason === 'refused';
     throw run.signal.aborted && !isRefused ? new SyncStopped('postponed', '') : error;
@@ -223,7 +230,7 @@ function begin(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
   return begun;
 }
 
-/** Sends what waits, in the order of saving. Rejects with a SyncStopped at the first that does not get through. */
+/** Sends the waiting transactions in the order of saving. Rejects with a SyncStopped at the first that fails. */
 export const sync = (): Promise<SyncResult> => begin('asked');
 
 const tellRefused = (files: RefusedFile[]) =>
@@ -232,7 +239,7 @@ const tellRefused = (files: RefusedFile[]) =>
     'Offline Data',
   );
 
-/** The key that the server has given the editor's transaction; null when it has not got there. */
+/** Sends an editor's transaction and gives the key of its record; null when it has not reached the server. */
 async function sendOwn(editor: SavingEditor): Promise<string | null> {
   const { offlineId } = editor.transaction;
   const refusedBefore = (await listRefusedFiles()).map(({ id }) => id);
@@ -249,8 +256,8 @@ async function sendOwn(editor: SavingEditor): Promise<string | null> {
 }
 
 /**
- * Ends an editor's transaction: keeps it and sends it, after those that were saved before. Gives the key that the
- * server has for it; null while it waits on the device. What the server refuses is the editor's again.
+ * Saves an editor's transaction on the device and sends it, after those that were saved before. Gives the key of its
+ * record; null while it waits on the device. Rejects when the server refuses it, and the editor goes on with it.
  */
 export async function saveAndSend(
   transaction: MVeltoOffline,
@@ -277,7 +284,10 @@ export const getOfflineTransCnt = async (): Promise<number> => (await listKept()
 export const getOfflineFailedTransCnt = async (): Promise<number> =>
   (await listKept()).filter(({ failure }) => failure).length;
 
-/** What the server has refused holds up every automatic run, until the user deals with it on the sync screen. */
+/**
+ * Sends the waiting transactions in the background. A refused transaction stops all automatic runs until the user deals
+ * with it on the sync screen.
+ */
 const automaticRun = new AutomaticWork(async (isRetry) => {
   const isWanted = equalsIgnoreCase(VeltoConstants.autoSync, 'Y') && !VeltoGlobal.getInstance().isSyncRunning();
   const waiting = isWanted ? await listKept() : [];
@@ -292,20 +302,23 @@ const automaticRun = new AutomaticWork(async (isRetry) => {
   }
 });
 
-/** Files that wait by themselves go to the server whatever else waits. */
+/** Sends the loose files in the background, even if transactions can't be sent. */
 const automaticFiles = new AutomaticWork(async () => {
   await sendLooseFiles(false);
   return true;
 });
 
-/** The network is back, as the native shell or the browser tells. */
+/** Starts the automatic runs. The native shell or the browser calls this when the network is back. */
 export async function networkFoundAndSync(isNetwork: string): Promise<void> {
   if (!equalsIgnoreCase(isNetwork, 'true')) return;
   await automaticRun.begin();
   void automaticFiles.begin();
 }
 
-/** Some page of the app sends what waits: what it has just sent may be on the server already. */
+/**
+ * Whether any page of the app is sending transactions. One that it has just sent may be on the server already, so none
+ * may be deleted.
+ */
 const isSyncing = async () => VeltoGlobal.getInstance().isSyncRunning() || isSendingAnywhere();
 
 async function remove(kept: KeptTransaction): Promise<boolean> {

@@ -4,7 +4,7 @@ import { readTransaction, writeRow, type TransactionRow } from '../contract/inde
 /** XML of each form, by its number. A group's own page has a number such as "3.1". */
 export type FormTexts = Map<string, string>;
 
-/** A transaction as it is kept and sent: form after form. */
+/** Joins the forms of a transaction into the text that is sent. */
 export function joinForms(forms: FormTexts): string {
   const texts = [...forms.keys()].sort((one, other) => Number(one) - Number(other)).map((formNo) => forms.get(formNo));
   return `<Root>${texts.join('')}</Root>`;
@@ -19,15 +19,17 @@ export class MVeltoOffline {
   /** Options of list fields, as JSON, by scope object and field. */
   readonly scope = new DynamicHashMap<string>();
   readonly forms: FormTexts;
-  /** The server takes the transaction once under this id, however often it is sent. */
+  /** Id by which the server recognises a transaction that is sent again, so that it saves it only once. */
   readonly offlineId: string;
   /** Whether the editor changes a transaction that waits already. */
   readonly isInOfflineEdit: boolean;
-  /** It waits on the device; what is saved next takes its place. */
+  /** Whether the transaction is stored on the device. The next save then replaces it. */
   isKept: boolean;
   private readonly rows = new Map<number, TransactionRow[]>();
 
-  /** An editor that goes on with a kept transaction keeps its offline id, else the server would take it twice. */
+  /**
+   * `offlineId` is given when the editor opens a waiting transaction: under a new id, the server would save it twice.
+   */
   constructor(
     readonly objName: string,
     readonly editorId: string,
@@ -47,7 +49,7 @@ export class MVeltoOffline {
     return this.rows.get(formNo) ?? readTransaction(`<Root>${this.forms.get(String(formNo)) ?? ''}</Root>`).rows;
   }
 
-  /** For a page whose content is no list of rows, such as a survey's. */
+  /** Sets the XML of a page whose content is not a list of rows, such as a survey's. */
   setForm(formNo: string, xml: string): void {
     this.forms.set(formNo, xml.replace(/^\s*<\?xml[^>]*>/, ''));
     this.rows.delete(Number(formNo));

@@ -36,7 +36,7 @@ async function offerToPages(): Promise<void> {
 
 const known = perSession(() => new Set<string>());
 
-/** Without a network the user still hears which documents a new record needs and takes. */
+/** Loads the document types of an object in advance, so that a new record shows them without a network. */
 function learnDocumentTypes({ objName, details, isOffline }: FeedHost): FeedPart {
   const { refSeries } = details.object ?? {};
   if (!refSeries || isOffline || known().has(objName) || VeltoGlobal.getInstance().isHostedMode()) return {};

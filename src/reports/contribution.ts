@@ -10,9 +10,9 @@ export function contribute(): void {
   defineScreen('report', () => import('./parameter-report/index.ts').then(({ openReport }) => openReport));
   VeltoGlobal.getInstance().events.on('signedIn', (isSignedIn) => {
     if (!isSignedIn) return;
-    // Markup of the suite may hold its rings and hints in any list.
+    // Markup of the suite may show percent charts in any list.
     sheets.PercentChartSheet.ensureInjected().catch((error) => writeLog(messageOf(error)));
-    // Work that is saved on the device counts in today's summaries, also where nobody has looked at them yet.
+    // Work that is saved on the device counts in today's summaries, even before they have been opened.
     import('./work-summary/works.ts').then(
       ({ followWork }) => followWork(),
       (error) => writeLog(`Today's work is not counted: ${messageOf(error)}`),

@@ -3,7 +3,7 @@ import type { ObjectStart } from '../objects/index.ts';
 
 declare module '../base/screens.ts' {
   interface Screens {
-    /** The app's own, one for the session; pages count from 1. */
+    /** The app's own dashboard, one for the session; pages count from 1. */
     dashboard: [title: string, page?: number];
     dashboardReport: [entry: MenuEntry, start?: ObjectStart];
     /** Asks for a report's parameters, and shows its PDF. */

@@ -16,7 +16,7 @@ class SearchPart implements FeedPart {
   private readonly store: SettingsStore;
   private readonly filter: SmartFilter;
   private readonly scopeButton = createTool('Scope', mdiTuneVariant, () => this.openScope());
-  /** Nobody wonders where the other records are. */
+  /** The scope in words above the rows. It explains why other records are missing. */
   readonly line = h('button', { type: 'button', class: 'feed-scope', onclick: () => this.openScope() });
   private scope: Scope;
   private isInScope: (row: FeedRow) => boolean = () => true;
@@ -33,7 +33,7 @@ class SearchPart implements FeedPart {
     void this.load();
   }
 
-  /** The rows show meanwhile. Without a network some of it may be missing. */
+  /** Loads the quick filters and tags while the rows show already. Without a network some of them may be missing. */
   private async load(): Promise<void> {
     const loaded = await Promise.allSettled([this.store.load(), loadTags(this.series)]);
     for (const one of loaded)
@@ -91,7 +91,7 @@ class SearchPart implements FeedPart {
     this.drawLine();
   }
 
-  /** The scope says nothing of a list that was opened with a query of its own. */
+  /** Shows the scope in words, unless the list was opened with a query of its own. */
   private drawLine(): void {
     const { summary } = this.scope;
     this.line.textContent = summary;
@@ -111,7 +111,7 @@ class SearchPart implements FeedPart {
     const closed = (chosen: Scope | null) => {
       host.showPanel(null);
       this.scopeButton.focus();
-      // Without its value a filter shows nothing. Filters that were removed count no longer, whatever was pressed then.
+      // A filter without its value would find nothing. Removed filters no longer apply, even after Cancel.
       if (!chosen) scope.dropUnanswered();
       this.setScope(chosen ?? scope);
       if (chosen || JSON.stringify(scope.query) !== before) void host.ask();
@@ -132,7 +132,7 @@ export async function createSearchPart(host: FeedHost): Promise<FeedPart> {
   return new SearchPart(host);
 }
 
-/** For the rows of an editor's form, which carry no tags. */
+/** Creates the smart filter for the rows of an editor's form, which carry no tags. */
 export function createSmartFilter(list: RowList, owner: object): RowFilter {
   const store = new SettingsStore(list.details.objName);
   const filter = new SmartFilter(list, owner, store);

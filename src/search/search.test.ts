@@ -26,7 +26,7 @@ async function open(objName: string): Promise<WallToWallPanel> {
 }
 const texts = () =>
   [...document.querySelectorAll<HTMLElement>('.feed-row')].map((row) => row.innerText.replace(/\s+/g, ' ').trim());
-/** Of two with the same name the one in front. */
+/** Finds a button by its name; of two, the one in front. */
 function button(name: string | RegExp) {
   const all = page.getByRole('button', { name, exact: true });
   return document.querySelector('dialog:modal') ? all.last() : all.first();
@@ -88,7 +88,7 @@ test('a filter that asks is built, saved, used with its answer after reopening, 
   await press(/^Scope/);
   await press('Remove selected filter(s)');
   await vi.waitFor(() => expect(document.querySelector('.searchFilters')?.textContent).not.toContain('From a size'));
-  // What the server refuses is told, and all stays as it was.
+  // If the server refuses, its message shows and the filter stays.
   await tick('Large ones');
   suite.try('errors', { match: 'DELETE_FILTER' });
   await press('Remove selected filter(s)');
@@ -178,7 +178,7 @@ test('own quick filters of a column and of an expression are made, enabled by de
   await press('Filter by column');
   await userEvent.selectOptions(page.getByLabelText('Column'), 'Status');
   await press('Done');
-  // The company has one for this column already.
+  // The company has a filter for this column already.
   await vi.waitFor(() =>
     expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toBe('Filter Already Exits'),
   );

@@ -39,7 +39,7 @@ export function contribute(): void {
   defineScreen('changeApplication', () =>
     import('./steps/application.ts').then(({ changeApplication }) => changeApplication),
   );
-  // A native shell may hand over another one.
+  // The page names the application, unless a native shell has handed over another one.
   VeltoConstants.conApplNm ||= document.getElementById('APPL_NAME')?.textContent?.trim() ?? '';
   defineScreen('changeSite', () => import('./steps/application.ts').then(({ changeSite }) => changeSite));
   registerUserInfo(() => [initVeltoUserInfo(), null]);

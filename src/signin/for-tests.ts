@@ -7,7 +7,7 @@ import { account } from './account/account.ts';
 import { emptyConnection } from './account/connections.ts';
 import { contribute } from './contribution.ts';
 
-/** Told of each start panel that opens, with its title. */
+/** Called for each start panel that opens, with its title. */
 export const opened = vi.fn();
 export const startPanel = () => vi.waitFor(() => expect(opened).toHaveBeenCalled()).then(() => opened.mock.lastCall);
 

@@ -22,7 +22,7 @@ interface Kept {
   counter?: string;
 }
 
-/** What earlier sign-ins have left on the device. */
+/** Stores the data that earlier sign-ins leave on the device. */
 async function keep(user: string, application: string, { password, pin, counter = '2' }: Kept = {}): Promise<void> {
   const connection = {
     ...emptyConnection(),
@@ -222,7 +222,7 @@ test('two users of one device stand in the list, each with his own key', async (
   await keep('MAYA', 'SFA');
   await keep('TESS', 'ESS', all);
   await start();
-  // The last one opens by itself.
+  // The connection that was used last opens by itself.
   await expect.element(pinRow()).toBeVisible();
   await button('Cancel').click();
   await page.getByText('SFA [work]').click();

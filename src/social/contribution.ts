@@ -4,7 +4,7 @@ import { tellFailure } from '../net/index.ts';
 import { registerRecordAction, registerReview, type Review, type ReviewedPart } from '../objects/index.ts';
 import type { HTMLTagger } from './annotations/index.ts';
 
-/** Page scripts and components find these plugins beside the others. */
+/** Adds the plugins for sharing and comments to those for page scripts and components. */
 async function offerToPages(): Promise<void> {
   try {
     const { PagePlugin } = await import('../plugins/page/index.ts');
@@ -28,7 +28,7 @@ async function offerToPages(): Promise<void> {
 
 const annotations = () => import('./annotations/index.ts');
 
-/** Without a record the marks would show everywhere. */
+/** Lets the user mark the text of a part. It needs a record's id, because the marks would show everywhere otherwise. */
 function addTags(part: ReviewedPart): Review {
   let isOver = false;
   let tagger: HTMLTagger | undefined;
@@ -48,7 +48,7 @@ function addTags(part: ReviewedPart): Review {
   };
 }
 
-/** For page scripts. */
+/** Functions for page scripts. */
 const pageFunctions = {
   addTaggingOption: (element: HTMLElement | null, objName = '', refId = '', refSeries = '') =>
     void (element && addTags({ element, objName, refId, refSeries })),

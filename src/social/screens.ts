@@ -12,9 +12,9 @@ declare module '../base/screens.ts' {
   interface Screens {
     /** Groups, circles and the user's own space. */
     social: [title: string, target?: SocialTarget];
-    /** What the suite tells the user. */
+    /** The suite's messages to the user. */
     notificationLog: [entry: MenuEntry, start?: ObjectStart];
-    /** What the user has shared with others. */
+    /** The posts and documents that the user has shared with others. */
     notifications: [entry: MenuEntry, start?: ObjectStart];
   }
 }

@@ -234,7 +234,7 @@ test('whoever comes back from a group finds the keys on its row', async () => {
   row.focus();
   row.click();
   press('Back');
-  // The groups are asked for anew.
+  // The groups are loaded again.
   expect(find('.titleLabel').classList).toContain('busy');
   await vi.waitFor(() => expect(find('.titleLabel').classList).not.toContain('busy'));
   expect(document.activeElement).toBe(row);
@@ -269,7 +269,7 @@ test('a group is made with its members, changed and left', async () => {
   press('Done');
   await vi.waitFor(() => expect(find('.people-editor > .write-fault').textContent).not.toContain('empty'));
   expect(find<HTMLInputElement>('.people-field input').value).toBe(name);
-  // What was entered does not go by a slip.
+  // Cancel asks before it drops the entries.
   find('.people-field input').dispatchEvent(new Event('input', { bubbles: true }));
   press('Cancel');
   await vi.waitFor(() => press('Cancel', '#customAlertBox'));
@@ -328,15 +328,15 @@ test('notifications stay until the server knows that they are cleared', async ()
   find('.clearImg').click();
   await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
   expect(shown('.notifications li').length).toBe(3);
-  // What it tells again, the list shows as before.
+  // If the server sends the same messages again, the list does not change.
   const loads = () => suite.requests.filter(({ url }) => url.includes('GET_NOTIFICATION_LOG')).length;
   VeltoGlobal.getInstance().currentScreen!.enter();
   await vi.waitFor(() => expect(loads()).toBe(2));
   find('.clearImg').click();
   await vi.waitFor(() => expect(shown('.notifications li').length).toBe(2));
-  // The keys go on with the next one.
+  // The focus moves to the next message.
   await vi.waitFor(() => expect(document.activeElement).toBe(find('.clearImg')));
-  // What another user of the device sees is his own.
+  // Another user of the device sees only his own messages.
   signIn(suite, 'TESS', 'ESS');
   await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
   await vi.waitFor(() => expect(texts('.answer-note')).toContain('No notification'));
@@ -391,7 +391,7 @@ test('presentations come to the device one after the other; after a failure the 
     done(answers[action]?.(args) ?? null);
   const page = window as { cordova?: object };
   page.cordova = { exec };
-  // A real one also tells those who come late.
+  // A real shell also sends this event to late listeners.
   const ready = setInterval(() => document.dispatchEvent(new Event('deviceready')), 50);
   onTestFinished(() => {
     clearInterval(ready);

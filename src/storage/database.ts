@@ -4,7 +4,7 @@ import { plainAlert, writeLog } from '../base/index.ts';
 /** Key/value store behind the facade. Every other store keeps the documents of one content table. */
 export const valueStore = 'VELTOSTORAGE';
 
-/** All of them are created when the database is first opened. */
+/** Names of the stores. All of them are created when the database is first opened. */
 const stores = new Set([valueStore]);
 let connection: Promise<IDBPDatabase> | undefined;
 
@@ -52,7 +52,7 @@ function open(): Promise<IDBPDatabase> {
     setTimeout(reject, patience, new Error('The database does not answer.')),
   );
   const opening = Promise.race([connect(forget), late]);
-  // Remembered for a moment, so that not every caller waits for the same failure.
+  // The failure is kept for a moment, so that not every caller waits for the same one.
   opening.catch(() => setTimeout(forget, patience));
   return opening;
 }
@@ -68,7 +68,7 @@ export function openDatabase(store = valueStore): Promise<IDBPDatabase> {
 
 let told = false;
 
-/** Tells the user once. The caller gets the error each time. */
+/** Tells the user once that the database does not open. The caller gets the error each time. */
 function reportClosed(error: unknown): never {
   if (!window.indexedDB) writeLog('Browser does not support IndexedDB');
   else if (!told) plainAlert('Failed to open Database');
@@ -84,8 +84,8 @@ export async function read<T>(store: string, request: (store: Store) => Promise<
 }
 
 /**
- * The commit goes out together with the change, so that a page that dies right now loses nothing. "strict": it is on
- * the disk when this has resolved.
+ * Changes a store. The commit is sent together with the change, so that a page that is closed right now loses nothing.
+ * With "strict" the change is on the disk when this has resolved.
  */
 export async function write(
   store: string,

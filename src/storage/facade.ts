@@ -5,8 +5,8 @@ import { pageStore } from './web-storage.ts';
 const valueOf = (key: string) => (globalKeys.has(key) ? deviceValue(key) : userValue(key));
 
 /**
- * Key/value storage by names alone, for whoever cannot declare what a value is: it stays until somebody removes it. The
- * app's own values are declared in their folders.
+ * Key/value storage for callers that know only the name of a value. The value stays until it is removed. The app's own
+ * values are declared in their folders.
  */
 export const VeltoStorage = {
   /** An absent key reads as the empty text. */

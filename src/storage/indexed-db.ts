@@ -59,7 +59,7 @@ export const VeltoStorageIndexedDB = {
     read(documents(), (store) => store.get(localId))
       .then((record) => record ?? {})
       .catch(failed('Exception getData : %', noData)),
-  /** All records whose id begins so. */
+  /** Returns all records whose id begins with the prefix. */
   getDataBelow: (prefix: string): Promise<ContentRecord[]> =>
     read(documents(), (store) => store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
       .then((records) => records as ContentRecord[])

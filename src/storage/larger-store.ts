@@ -17,7 +17,7 @@ export interface LargerStore {
   keys(): Promise<string[]>;
 }
 
-/** Keys of which this page knows that they have a mark. */
+/** Keys that have a mark, as far as this page knows. */
 const copies = new Set<string>();
 
 async function hasMark(store: LargerStore, key: string): Promise<boolean> {

@@ -1,11 +1,14 @@
 import { deviceValue } from './values.ts';
 
-/** What the last sign-in has left on the device. The sign-in writes it; pages and page scripts read it at any time. */
+/**
+ * Values that the last sign-in has stored on the device. The sign-in writes them; pages and page scripts read them at
+ * any time.
+ */
 export const lastSignIn = {
   userName: deviceValue('userName'),
   siteCode: deviceValue('siteCode'),
   hostUrl: deviceValue('hostUrl'),
-  /** First part of the names of what belongs to one connection. */
+  /** Prefix of the names of all values that belong to one connection. */
   connection: deviceValue('curConnection'),
   /** JSON: description and group by application, parted by "~". */
   applicationGroups: deviceValue('applGrpDetails'),

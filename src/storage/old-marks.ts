@@ -4,15 +4,15 @@ import { valueStore, write } from './database.ts';
 import { largerStore } from './larger-store.ts';
 import { allKeys, hour, oldCopyMark, pageStore } from './web-storage.ts';
 
-/** What the database has already is newer. */
+/** Adds a value to the database, unless it has one under this key: that one is newer. */
 const addToDatabase = (key: string, value: string) =>
   write(valueStore, (store) => store.add({ keyId: key, keyValue: value })).catch((error: Error) => {
     if (error.name !== 'ConstraintError') throw error;
   });
 
 /**
- * Makes room in web storage after an update: what an earlier version has marked there may be work, so a larger store
- * gets it before it may go. Called once the app knows its device.
+ * Makes room in web storage after an update. Values that an earlier version has marked there may be work, so each is
+ * stored in the database before it may be removed. Called once the app knows its device.
  */
 export async function convertOldMarks(): Promise<void> {
   const marks = allKeys().filter((key) => key.startsWith(oldCopyMark));

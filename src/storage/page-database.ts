@@ -10,7 +10,7 @@ import {
 } from './sql-database.ts';
 
 type Told<T> = ((value: T) => void) | undefined;
-/** Gets the message, and behind it the error itself. */
+/** Callback for a failure. It gets the message, then the error itself. */
 type Failed = ((message: string, error: unknown) => void) | undefined;
 
 const offlineIdTable = 'CREATE TABLE IF NOT EXISTS OFFLINE_DATA_ID( OFFLINE_ID, OBJ_NAME, REF_COL, REF_VAL ) ';
@@ -25,7 +25,7 @@ function tell<T>(answer: Promise<T>, success: Told<T>, failure: Failed): void {
   });
 }
 
-/** Writes a value; a new key gets a row of its own where that is wanted. */
+/** Writes a value. A key that has no row yet gets one only if `adds` is true. */
 async function writeValue(key: string, value: string, adds: boolean): Promise<void> {
   const { store, done } = await openValues('readwrite');
   const id = await store.index('KEY').getKey(text(key));
@@ -49,7 +49,7 @@ async function readKeys<T>(answer: (keys: string[]) => T): Promise<T> {
   return answer((await store.getAll()).map(({ KEY }) => text(KEY)));
 }
 
-/** The database as pages know it. */
+/** Functions of the database, under the names that pages use. */
 const webdb = {
   db: null as SqlDatabase | null,
   open: () => void (webdb.db = openSqlDatabase()),

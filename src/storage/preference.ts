@@ -13,7 +13,10 @@ export async function recordPreference(): Promise<void> {
   save('Preference', `isIndexedDbSupported=Yes&isTableCreated=${created}&isBlobSupported=No`);
 }
 
-/** "Yes" or "No" by name; the record counts by its places. Empty when there is none that can be read. */
+/**
+ * Returns "Yes" or "No" by name, read from the record by the order of its values. Empty when there is no record that
+ * can be read.
+ */
 export function getPreference(): DynamicHashMap {
   const values = (pageStore().getItem('Preference') ?? '').split('&').map((part) => part.split('=')[1]);
   const [isIDBSupported, isTableCreated, isBlobSupported] = values;

@@ -15,14 +15,14 @@ interface SqlTransaction {
     sql: string,
     values?: SqlValue[],
     success?: (transaction: SqlTransaction, result: SqlResult) => void,
-    /** Answers true to give the whole transaction up. */
+    /** Returns true to give up the whole transaction. */
     failure?: (transaction: SqlTransaction, error: Error) => boolean | void,
   ): void;
 }
 
 type Run = (run: (transaction: SqlTransaction) => void, failure?: (error: Error) => void, done?: () => void) => void;
 
-/** A database as browsers had it once and the phone's SQLite has it still. */
+/** A database with the functions that browsers once had, and that the phone's SQLite still has. */
 export interface SqlDatabase {
   transaction: Run;
   readTransaction: Run;
@@ -87,13 +87,13 @@ function transactionOn(database: Database): SqlTransaction {
   return transaction;
 }
 
-/** The key/value rows lie beside the database's file: reading and writing them needs no engine. */
+/** Opens the key/value rows. They lie beside the database's file, so that reading and writing them needs no engine. */
 export const openValues = async <Mode extends 'readonly' | 'readwrite'>(mode: Mode) =>
   (await openFiles()).transaction('values', mode);
 
 type ValueStore = IDBPObjectStore<FileSchema, ('files' | 'values')[], 'values', IDBTransactionMode>;
 
-/** During a transaction the rows are in their table, as SQL statements expect it. */
+/** Copies the key/value rows into a table for the time of a transaction, as SQL statements expect them there. */
 async function lendValues(database: Database, store: ValueStore): Promise<Map<number, PageValue>> {
   const [ids, rows] = await Promise.all([store.getAllKeys(), store.getAll()]);
   database.run('CREATE TABLE VELTOSTORAGE( KEY, DATA )');

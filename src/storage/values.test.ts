@@ -72,7 +72,7 @@ describe.each(Object.entries(devices))('on %s', (_, take) => {
     await setOwner('MAYA', 'S001');
     expect(await everything()).toEqual([draft, answer, connection]);
     await removeCopies();
-    // Its owner knows the copy for what it is.
+    // `userCopy` knows that the value is a copy, and drops it.
     expect(await everything()).toEqual([draft, null, connection]);
     expect(deviceValue('offlineDataIDList').list).toHaveLength(1);
     await work.save('{}');

@@ -29,7 +29,7 @@ import {
 abstract class StoredValue {
   constructor(protected readonly name: string) {}
 
-  /** Chosen anew for each call, as another user may have signed in. */
+  /** Key under which the value is stored. It is worked out at each call, as another user may have signed in. */
   protected get key(): string {
     return userKey(this.name);
   }
@@ -74,7 +74,10 @@ function pageValue(key: string): string | null {
   return value === null ? null : checkNull(value);
 }
 
-/** Looks into web storage too, since the value may have been stored before the app knew its device. */
+/**
+ * Reads a value from the larger store, or else from web storage, where it may have been stored before the app knew its
+ * device.
+ */
 async function findBehind(key: string): Promise<string | null> {
   const found = await largerStore()
     ?.find(key)
@@ -82,7 +85,7 @@ async function findBehind(key: string): Promise<string | null> {
   return found ?? pageValue(key);
 }
 
-/** Never fails: a store that cannot remove a value cannot read it either. */
+/** Removes a value from a store. It never fails: a store that cannot remove a value cannot read it either. */
 const removeFrom = (store: LargerStore | null, key: string) => store?.remove(key).catch(() => {});
 
 async function removeEverywhere(key: string): Promise<void> {
@@ -100,7 +103,7 @@ class DeviceValue extends StoredValue {
     return pageStore().getItem(this.key) ?? '';
   }
 
-  /** The same for a value that was stored as JSON. */
+  /** The value in web storage, read as JSON; `empty` where nothing is stored, or nothing that can be read. */
   json<T>(empty: T): T {
     return parseStored(this.name, this.text, empty);
   }
@@ -118,11 +121,11 @@ class DeviceValue extends StoredValue {
 
   private async saveBehind(text: string): Promise<void> {
     const store = largerStore();
-    // An older value must not come back.
+    // If the value cannot be written, the older one is removed, so that it does not come back.
     await store?.set(this.key, text).catch(() => removeFrom(store, this.key));
   }
 
-  /** The same for a value that the app can do without: gives false when the device is full. */
+  /** Saves a value that the app can do without. Gives false when the device is full. */
   keep(text: string): Promise<boolean> {
     return told(this.name, this.save(text));
   }
@@ -135,7 +138,7 @@ class DeviceValue extends StoredValue {
     void this.saveBehind(text);
   }
 
-  /** The words of a list that commas part. */
+  /** The words of a comma-separated list. */
   get list(): string[] {
     return this.text
       .split(',')
@@ -149,7 +152,7 @@ class DeviceValue extends StoredValue {
 }
 
 class UserWork extends StoredValue {
-  /** Earlier versions have stored it where copies lie. */
+  /** Reads the value from the browser's database, or else from the stores in which earlier versions have kept it. */
   protected async load(): Promise<string | null> {
     const { key } = this;
     return (await database.find(key).catch(() => null)) ?? findBehind(key);
@@ -171,7 +174,10 @@ class UserWork extends StoredValue {
   }
 }
 
-/** Web storage only holds a copy that may go, where there is a larger store. */
+/**
+ * Saves a value of the signed-in user. Where there is a larger store, web storage only holds a copy that may be
+ * removed.
+ */
 async function saveUserValue(key: string, text: string, isCopy: boolean): Promise<void> {
   const store = largerStore();
   const saveHere = () => save(key, text, isCopy);
@@ -204,7 +210,7 @@ class UserCopy extends StoredValue {
   }
 }
 
-/** The value itself is never logged. */
+/** Returns whether a value has been stored. A failure is logged without the value itself. */
 const told = (name: string, stored: Promise<void>): Promise<boolean> =>
   stored.then(
     () => true,
@@ -219,7 +225,7 @@ export const deviceValue = (name: string): DeviceValue => new DeviceValue(name);
 export const userWork = (name: string): UserWork => new UserWork(name);
 export const userCopy = (name: string): UserCopy => new UserCopy(name);
 
-/** A value of the signed-in user of which nobody has said what it is. It stays. */
+/** A value of the signed-in user that is declared neither as work nor as a copy. It stays. */
 class UserValue extends StoredValue {
   protected load(): Promise<string | null> {
     return findBehind(this.key);
@@ -242,8 +248,8 @@ export async function storedNames(): Promise<string[]> {
 }
 
 /**
- * Copies of earlier versions have no mark in the larger store, so that nobody can tell them from work before their
- * owner reads them. This says that they don't count then.
+ * Set when the copies of earlier versions are no longer valid. They have no mark in the larger store, so that each is
+ * only recognised, and removed, when it is read by `userCopy`.
  */
 const oldCopiesAreVoid = deviceValue('oldCopiesAreVoid');
 

@@ -18,7 +18,7 @@ afterEach(async () => {
 
 test.each([false, true])('a full storage makes room for what must stay (hosted %s)', async (hosted) => {
   VeltoGlobal.getInstance().setHostedMode(hosted);
-  // Its name looks like one of the user's.
+  // The first name looks like the key of a user's value.
   const orders = ['orders_u1_S1', 'orders1', 'orders2', 'orders3'].map(deviceValue);
   const [first, ...others] = orders;
   await first!.save(transaction);
@@ -31,7 +31,7 @@ test.each([false, true])('a full storage makes room for what must stay (hosted %
   expect(localStorage.getItem('orders4')).toBeNull();
   for (const { text } of orders) expect(text).toBe(transaction);
   expect(await VeltoStorage.getItem('pageSize')).toBe('50');
-  // Only what web storage had of it went: the store behind it has the answer still.
+  // Only the copy in web storage was removed: the larger store behind it still has the answer.
   expect(await userCopy('list0').read()).toBe(hosted ? answer : '');
 });
 

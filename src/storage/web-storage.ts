@@ -38,13 +38,15 @@ function isWebStorageUsable(): boolean {
 export const pageStore = (): PageStore => (chosen ??= isWebStorageUsable() ? localStorage : memory);
 export const isPersistent = (): boolean => pageStore() !== memory;
 
-/** Only marked values ever make room for others. Their marks hold the hour of writing. */
+/**
+ * Returns the hour of writing, which is the content of a mark. Only marked values are removed to make room for others.
+ */
 export const hour = (): string => String(Math.floor(Date.now() / 3_600_000));
 const roomAtOnce = 256 * 1024;
 
 /**
- * Marks of earlier versions. They stand beside all that may be XML or JSON, also beside what a user has entered, and
- * beside what a larger store has too.
+ * Prefix of the marks of earlier versions. They stand beside every value that may be XML or JSON, also if the user has
+ * entered it, and beside every value that a larger store has too.
  */
 export const oldCopyMark = 'VeltoStorageCopy:';
 

@@ -17,8 +17,8 @@ const inject = (names: readonly SheetName[]) => Promise.all(names.map((name) => 
 let wanted: Look | undefined;
 
 /**
- * Sheets load side by side; their order in the page is that of the names. Sheets of an earlier theme stay in the page,
- * switched off. A look without a theme has blue words.
+ * Puts a look on the page. Its sheets load side by side; their order in the page is that of the names. Sheets of an
+ * earlier theme stay in the page, switched off. A look without a theme has blue words.
  */
 async function wear(look: Look): Promise<void> {
   wanted = look;
@@ -32,8 +32,8 @@ async function wear(look: Look): Promise<void> {
 }
 
 /**
- * Sheets and theme of the web start; the native start gets them first too.
- * Answers the colour that page scripts and components look for in storage, if the look has one to keep.
+ * Puts the sheets and theme of the web start on the page; the native start begins with them, too. Returns the theme's
+ * colour if page scripts and components expect to find it in storage.
  */
 export async function chooseTheme(deviceClass: DeviceClass): Promise<string | undefined> {
   const look = planLook(startFacts(deviceClass));
@@ -46,7 +46,10 @@ export async function chooseTheme(deviceClass: DeviceClass): Promise<string | un
   return look.keepsColour ? VeltoConstants.themeColor : undefined;
 }
 
-/** Sheets of the theme that the native shell names: "Orange", "Red" or the default; pages draw in `color`, if given. */
+/**
+ * Puts the sheets of the theme on the page that the native shell names: "Orange", "Red" or the default. Pages draw in
+ * `color`, if given.
+ */
 export async function switchTheme(themeName: string, deviceClass: DeviceClass, color = ''): Promise<void> {
   if (color) VeltoConstants.themeColor = color;
   try {

@@ -1,6 +1,6 @@
 import * as icon from '@mdi/js';
 
-/** A picture that screens show themselves. What only a sheet draws stands in the sheets. */
+/** A picture that screens show themselves. Pictures that only style sheets draw stand in the sheets. */
 export interface ImageResource {
   readonly uri: string;
   /** In pixels. */

@@ -21,9 +21,9 @@ export interface Look {
   sheets: SheetName[];
   /** Colours that belong to the sheets. */
   theme?: ThemeName;
-  /** Page scripts and components find the theme's colour in storage. */
+  /** Whether the theme's colour is stored for page scripts and components. */
   keepsColour?: boolean;
-  /** What a browser page passes for from now on. */
+  /** Device system that a browser page claims to have from now on. */
   passesFor?: { deviceOS: DeviceOS; osVersion?: OSVersion };
 }
 
@@ -63,7 +63,7 @@ function browserLook({ deviceClass, width, height, hosted }: StartFacts): Look {
   }
 }
 
-/** The look of a page that nobody named a theme for. The native start has an iOS set of its own. */
+/** Returns the look of a page for which no theme was named. The native start has an iOS set of its own. */
 export function planLook(facts: StartFacts, iosSet: IosSet = 'IosSheetB'): Look {
   if (facts.deviceOS === 'iOS') {
     const theme = iosSet === 'IosSheetA' ? 'orange' : 'blue';

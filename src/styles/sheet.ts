@@ -21,8 +21,8 @@ export class SheetResource {
   }
 
   /**
-   * The link stands in the page at once, so sheets load side by side and still win in the order they were asked for.
-   * They stand before all other styles: what a widget says of its own layout wins over them.
+   * Puts the link into the page at once, so that sheets load side by side and still win in the order in which they were
+   * asked for. The links stand before all other styles, so that a widget's own layout wins over them.
    */
   private async inject(): Promise<void> {
     let link = this.createLink();
@@ -30,7 +30,8 @@ export class SheetResource {
     if (before) before.after(link);
     else document.head.prepend(link);
     try {
-      // Without its sheets the app is of no use: a line that dropped for a moment gets a second try, in the same place.
+      // The app is of no use without its sheets. If the line has dropped for a moment, the sheet gets a second try in
+      // the same place.
       await loaded(link).catch(() => {
         const again = this.createLink();
         link.replaceWith(again);

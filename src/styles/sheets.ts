@@ -26,7 +26,7 @@ import search from './sheets/search.css?url';
 import smallScreen from './sheets/small-screen.css?url';
 import { SheetResource } from './sheet.ts';
 
-/** What a device and theme draws in its own way. A set's common sheet bears the name of the set. */
+/** Sheets for single devices and themes. A set's common sheet bears the name of the set. */
 const sets = {
   IosSheetB: new SheetResource(iosBlue),
   'IosSheetB.phone': new SheetResource(iosPhone),

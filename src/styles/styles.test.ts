@@ -95,13 +95,13 @@ test('a phone gets its colours; bars hide nothing and are read on every ground',
   contents.scrollTop = contents.scrollHeight;
   expect(lastRow.getBoundingClientRect().bottom).toBeLessThanOrEqual(footer.getBoundingClientRect().top);
 
-  // White is lost on orange, and orange on white.
+  // White cannot be read on orange, nor orange on white.
   await switchTheme('Orange', 'Mobile');
   expect(getComputedStyle(above).color).toBe('rgb(31, 41, 51)');
   expect(getComputedStyle(below).color).toBe('rgb(176, 79, 0)');
   expect(VeltoConstants.themeColor).toBe('#4285f4');
 
-  // To and fro: the theme that was named last shows, also when its sheets came before the others.
+  // The theme changes back and forth: the theme that was named last shows, also when its sheets came before the others.
   await switchTheme('Red', 'Mobile');
   expect(getComputedStyle(above.parentElement!).backgroundColor).toBe('rgb(244, 67, 54)');
   await switchTheme('Orange', 'Mobile');

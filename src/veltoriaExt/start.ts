@@ -18,7 +18,7 @@ function readLogLevel(): LogLevel {
 
 const namespaceName = 'veltopluginext';
 
-/** Gives the page the namespace, and tells it. */
+/** Adds the namespace to the page, and calls the page's `onVeltoRIALoaded`. */
 export function startModule(): void {
   setLogLevel(readLogLevel());
   hostPlugins(surroundingsFor);

@@ -8,7 +8,7 @@ export type NoteParts = (string | HTMLElement)[];
 interface AnswerWords<Value> {
   /** Begins a sentence, as "The inbox". */
   name: string;
-  /** What to say of a value that was loaded, for instance that it is empty. */
+  /** Describes a loaded value, for instance that it is empty. */
   describe?(value: Value): NoteParts;
 }
 
@@ -26,8 +26,8 @@ const failed = (words: string, detail: string, reload: () => unknown): NoteParts
 const tryAgain = (reload: () => unknown) => h('button', { type: 'button', onclick: () => void reload() }, 'Try again');
 
 /**
- * Stands in the place of something that could not be loaded: says why, and offers to try again. `error` is null if the
- * user has been told the reason already.
+ * Creates a note in place of something that could not be loaded. It gives the reason and offers to try again. `error`
+ * is null if the user has been told the reason already.
  */
 export const failureNote = (words: string, error: unknown, reload: () => unknown): HTMLElement =>
   h('div', { class: 'answer-note', role: 'alert' }, ...draw(failed(words, error ? failureText(error) : '', reload)));
@@ -46,7 +46,7 @@ export class AnswerNote<Value> extends Widget {
     this.draw();
   }
 
-  /** For changes of what `describe` looks at beside the value. */
+  /** Draws the note. Call it when something else that `describe` reads has changed. */
   draw(): void {
     const parts = draw(this.findParts());
     const text = parts.map(({ textContent }) => textContent).join('\n');

@@ -1,7 +1,9 @@
 import { h } from '../kit/index.ts';
 import { isSuiteAddress } from '../net/index.ts';
 
-/** Everything that a page does in its frame; the app around it is not the guest's to replace. */
+/**
+ * Sandbox rights of a page from another server. It may do everything in its frame, but not replace the app around it.
+ */
 const guestRights = 'allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads';
 
 /** A frame with a page of the suite, or of another server. It stays empty without an address. */

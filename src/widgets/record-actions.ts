@@ -5,11 +5,12 @@ import { loadObjDetails } from '../objects/index.ts';
 import { showRecordMenu } from './record-menu.ts';
 
 /**
- * Values that were asked for ahead, by `flowKey`. They serve one menu: after that somebody may have changed the record.
+ * Values that were loaded in advance, by `flowKey`. They are used for one menu only, because the record may change
+ * afterwards.
  */
 const known = perSession(() => new Map<string, RowValues>());
 
-/** Gets the values that decide what can be done with a page's records. */
+/** Loads the values on which the actions of a page's records depend. */
 export async function loadRowData(transactions: readonly { objName: string; refId: string }[]): Promise<void> {
   const listOf = (name: 'objName' | 'refId') => transactions.map((one) => `${one[name]}~~`).join('');
   const parameters = { ACTION: 'ROW_DATA', OBJNAMES: listOf('objName'), REFIDS: listOf('refId') };
@@ -18,8 +19,8 @@ export async function loadRowData(transactions: readonly { objName: string; refI
 }
 
 /**
- * Opens the menu of a record that shows outside of its list, at a place of the window. `state` holds what the page
- * itself tells of it, by column.
+ * Opens the menu of a record that shows outside of its list, at a place of the window. `state` holds values that the
+ * page itself has of the record, by column.
  */
 export async function createObjActions(
   refId: string,

@@ -3,7 +3,7 @@ import { h } from '../kit/index.ts';
 import { suiteAddress } from '../net/index.ts';
 import type { ObjDetails } from '../objects/index.ts';
 
-/** Gets ready to draw the pictures of a form's rows, for forms that have some. */
+/** Gives a function that draws the picture of a form's row; rows without a picture get none. */
 export function compileRowPicture(details: ObjDetails, formNo: number): (values: RowValues) => HTMLElement[] {
   const { thumbImageCol = '', thumbAltCol = '', thumbObj = '' } = details.getForm(formNo) ?? {};
   return (values) => {

@@ -6,11 +6,14 @@ import './row-title.css';
 
 export interface RowTitle {
   element: HTMLElement;
-  /** Columns that it tells. */
+  /** Columns that the title shows. */
   columns: readonly string[];
 }
 
-/** The words at once, and the markup as soon as it can be cleaned: for those who draw a few rows and don't wait. */
+/**
+ * Shows the plain text at once, and the markup when it has been sanitised. Meant for pages that draw a few rows and
+ * don't wait.
+ */
 const purifySoon: Purify = (markup) => {
   const place = h('div', {}, wordsOf(markup));
   void showMarkup(place, markup);
@@ -20,8 +23,8 @@ const purifySoon: Purify = (markup) => {
 };
 
 /**
- * Gets ready to draw the titles of a form's rows, wherever they are listed: what is the same for all of them is worked
- * out once. A row without any of the values that its form's template names is called by the first one that it has.
+ * Gives a function that draws the titles of a form's rows. The work that is the same for all rows is done once. A row
+ * without any value for its template is named by its first visible value.
  */
 export function compileRowTitle(
   details: ObjDetails,

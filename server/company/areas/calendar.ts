@@ -61,7 +61,7 @@ const plannedVisit: SuiteObject = {
   },
 };
 
-/** Who has a calendar of his own. */
+/** Sales people. Each of them has a calendar. */
 const salesPerson: SuiteObject = {
   name: 'sales_person',
   title: 'Sales Persons',
@@ -79,7 +79,7 @@ const salesPerson: SuiteObject = {
   ],
 };
 
-/** What everybody finds in his calendar, and nobody changes there. */
+/** Events of the company. Every calendar shows them, and users cannot change them. */
 const companyEvent: SuiteObject = {
   name: 'company_event',
   title: 'Company Events',
@@ -104,7 +104,7 @@ const companyEvent: SuiteObject = {
   ],
 };
 
-/** How far the plan of a person's month is: open, "F" submitted, "Y" confirmed. */
+/** States of the visit plans, one for each person and month. */
 const visitPlan: SuiteObject = {
   name: 'visit_plan',
   title: 'Visit Plans',
@@ -115,7 +115,7 @@ const visitPlan: SuiteObject = {
 };
 export const planName = (person: string, month: Date): string => `${person} ${format(month, 'yyyy-MM')}`;
 
-/** "F" submitted, "Y" confirmed, the empty text while the plan is open. */
+/** State of a person's visit plan for a month: "F" submitted, "Y" confirmed, the empty text while it is open. */
 export function getPlanState(company: Records, person: string, month: Date): string {
   const name = planName(person, month);
   return (
@@ -131,7 +131,7 @@ function visits(): RowValues[][][] {
   for (let at = -35; at < 45; at++) {
     const date = addDays(startOfDay(new Date()), at);
     if (date.getDay() % 6 === 0) continue;
-    // Hours at which they begin, and how many minutes each takes. Two of them meet.
+    // Start hour and minutes of each visit. Two of the visits overlap.
     const times = [
       [9, 60],
       [10.5, 45],

@@ -5,7 +5,7 @@ import { dayFromToday, pick } from '../samples.ts';
 
 const regions = { N: 'North', E: 'East', S: 'South', W: 'West' };
 
-/** What the search menu can do shows here: arguments with look-ups, and filters that ask. */
+/** Deliveries. Their search menu has an argument with a look-up, and filters that ask for values. */
 const delivery: SuiteObject = {
   name: 'delivery',
   title: 'Deliveries',

@@ -117,7 +117,7 @@ const documentOrder: SuiteObject = {
   ],
   actions: [
     editAction,
-    // On the summary.
+    // The following actions stand on the summary.
     { id: 'N', title: 'New', actionType: 'S', objContext: '3' },
     { ...editAction, objContext: '3' },
     serverAction('D', 'Delete', 'delete', { objContext: '3' }),

@@ -46,7 +46,7 @@ const customerForm = (title: string, key: string, more: Form['columns'] = []): F
   ],
 });
 
-/** Taken on the telephone: the lines are a table, and are typed into its cells. */
+/** An order taken on the telephone. Its lines are typed into the cells of a table. */
 const phoneOrder: SuiteObject = {
   name: 'phone_order',
   title: 'Phone Orders',
@@ -82,7 +82,7 @@ const phoneOrder: SuiteObject = {
   recompute: recomputeGoods,
 };
 
-/** Brought back by a customer, with pictures of the damage on each line. */
+/** Goods that a customer returns, with pictures of the damage on each line. */
 const goodsReturn: SuiteObject = {
   name: 'goods_return',
   title: 'Returns',
@@ -118,7 +118,7 @@ const goodsReturn: SuiteObject = {
   recompute: recomputeGoods,
 };
 
-/** Boxes that arrive: each scan is one, and each can be checked when it is unpacked. */
+/** A receipt of boxes. Each scan adds a box, or checks one when it is unpacked. */
 const goodsReceipt: SuiteObject = {
   name: 'goods_receipt',
   title: 'Goods Receipts',
@@ -158,7 +158,7 @@ const goodsReceipt: SuiteObject = {
   begin: (formNo): RowValues => (formNo === 1 ? { arrived_on: dayFromToday(0), gate: '1' } : {}),
 };
 
-/** A pallet leaves the yard: one scan, and the pass is saved. */
+/** A pass for a pallet that leaves the yard. One scan fills it in and saves it. */
 const gatePass: SuiteObject = {
   name: 'gate_pass',
   title: 'Gate Passes',

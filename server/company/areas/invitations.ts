@@ -16,7 +16,7 @@ const list = (name: string, rows: [code: string, descr: string][]): [SuiteObject
   rows.map(([code, descr]) => [[{ code, descr }]]),
 ];
 
-/** Where each kind of user finds the record that he is. */
+/** Object that holds the user's own record, by the kind of user. */
 const entities = { P: 'sales_person', C: 'customer', S: 'supplier', E: 'employee' };
 
 export const createArea = (): Area => ({

@@ -3,7 +3,7 @@ import { day, list, money, text, type Area, type SuiteObject } from '../definiti
 import { dayFromToday, pick } from '../samples.ts';
 import { customers } from '../sales.ts';
 
-/** Many of them: the feed shows those of a period. */
+/** An invoice. There are so many that the feed shows one period at a time. */
 const invoice: SuiteObject = {
   name: 'invoice',
   title: 'Invoices',
@@ -34,7 +34,7 @@ const invoice: SuiteObject = {
   ],
 };
 
-/** Of two years and more, most of them new: also a month that has just begun has some. */
+/** Invoices of more than two years. Most are recent, so that a month that has just begun has some too. */
 function invoices(): RowValues[][][] {
   const payers = customers();
   return Array.from({ length: 300 }, (_, index) => {

@@ -63,7 +63,7 @@ const detailingVisit: SuiteObject = {
   },
 };
 
-/** What was presented, and what was said to it. */
+/** A brand that was presented on a visit, with the customer's feedback. */
 const play: SuiteObject = {
   name: playObject,
   title: 'Brands Presented',

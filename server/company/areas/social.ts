@@ -1,7 +1,7 @@
 import { postObject } from '../../../src/contract/index.ts';
 import { text, type Area, type SuiteObject } from '../definitions.ts';
 
-/** Posts, as far as documents hang on them. What is said in them `social.ts` has. */
+/** The object that the documents of posts belong to. `social.ts` keeps the posts themselves. */
 const post: SuiteObject = {
   name: postObject.objName,
   title: 'Collaborate Post',

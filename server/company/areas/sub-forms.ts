@@ -26,7 +26,7 @@ const kinds: Record<string, string[]> = {
   NUT: ['Cashews', 'Salted peanuts', 'Almonds & raisins', 'Pistachios'],
 };
 
-/** What the company's vans carry. */
+/** Products that the company's vans carry. */
 const products: RowValues[] = Object.entries(kinds).flatMap(([category, names], group) =>
   names.flatMap((name, kind) =>
     Object.entries(sizes).map(([size, sizeName], step) => ({
@@ -59,7 +59,7 @@ const fillCustomer: NonNullable<SuiteObject['recompute']> = ({ company, rows }) 
     values.cust_name = findMaster(company, 'customer', values.cust_code)?.cust_name ?? '';
 };
 
-/** Nobody orders nothing. */
+/** Refuses an order without products. */
 const checkGoods: NonNullable<SuiteObject['check']> = ({ rows }) =>
   rowsOf(rows, 2).some(({ state }) => state?.updateFlag !== 'D')
     ? []
@@ -219,7 +219,7 @@ const taxKinds = [
   { tax_code: 'SUG', tax_descr: 'Sugar levy', tax_perc: '1.50', tax_env: 'HOME' },
 ];
 
-/** Percentages that the user has entered stay. */
+/** Taxes of a line, worked out anew. Percentages that the user has entered stay. */
 function taxRow(taxes: string | undefined, taxable_amt: string): string {
   const entered = new Map(readTaxLines(taxes).map(({ values }) => [values.tax_code, values.tax_perc]));
   const lines = taxKinds.map((kind, index) => {
@@ -231,7 +231,7 @@ function taxRow(taxes: string | undefined, taxable_amt: string): string {
   return writeTaxLines(lines);
 }
 
-/** Sold from the van and paid at once, with the taxes of each line. */
+/** A sale from the van, paid at once, with the taxes of each line. */
 const vanSale: SuiteObject = {
   name: 'van_sale',
   title: 'Van Sales',

@@ -7,7 +7,7 @@ import { dayFromToday, pick } from '../samples.ts';
 const states = { W: 'Waiting', Y: 'Approved', N: 'Rejected' };
 const purposes = { CAR: 'Vehicles', IT: 'Computers', FAI: 'Trade fairs', OFF: 'Office' };
 
-/** What costs so much is signed with the password. */
+/** Purchases from this amount on are signed with the password. */
 const dearFrom = 1000;
 
 /** The page that a manager decides by. Its buttons call functions of the page. */

@@ -36,7 +36,7 @@ const people: FilterDefinition = {
   },
 };
 
-/** Opens in the place of a tile in which a customer was tapped. */
+/** Tile with one customer. It replaces the tile in which the customer was tapped. */
 const customer: TileDefinition = {
   id: 'customer',
   kind: 'user-info',

@@ -1,20 +1,20 @@
 import { DeviceFileUtil, deviceFolders, nativeShell } from '../../bridges/index.ts';
 import { askFile, getHostUrl } from '../../net/index.ts';
 
-/** What a page around the app asks for by a message. */
+/** The file that a page around the app requests by a message. */
 export interface DownloadRequest {
   FILE_URL: string;
   FILE_NAME: string;
   DOWNLOAD_DIR?: string;
 }
 
-/** By the file's ending; other files need no type to be opened. */
+/** Content types by the file's ending. Other files open without one. */
 const contentTypes: [ending: RegExp, type: string][] = [
   [/\.pdf$/i, 'PDF'],
   [/\.(xlsx?|xslx?)$/i, 'OO_SPREADSHEET'],
 ];
 
-/** No name leads out of the folder for downloads. */
+/** True for a name that stays in the folder for downloads. */
 const isPlain = (name: string): boolean => !/^\.*$|[/\\:\0]/.test(name);
 
 /** Fetches a file of the suite's host onto the device, and opens it. */

@@ -14,7 +14,7 @@ import { exitAppWithFeedback, getDevicePlatform, getNativeMode } from './shell-s
 
 type Run = (...args: never[]) => Promise<void>;
 
-/** A failure leaves the page as it was: it stands in the log, and the user is told of what does not open. */
+/** Catches the failures of a function and logs them. The user sees those that keep a screen from opening. */
 function guard(failure: string, run: Run, opens = true) {
   return async (...args: unknown[]): Promise<void> => {
     let hasFailed = false;
@@ -31,11 +31,11 @@ function guard(failure: string, run: Run, opens = true) {
   };
 }
 
-/** The code that opens screens loads with the shell's first call. */
+/** A function that opens a screen. Its code loads with the first call. */
 const opener = (failure: string, name: keyof typeof import('./openers.ts')) =>
   guard(failure, async (...args: never[]) => ((await import('./openers.ts'))[name] as Run)(...args));
 
-/** For the wizard that is opened next. */
+/** Parameters for the wizard that is opened next. */
 let wizardParameters = '';
 const openApplication = opener('Exception in openTesselAssistant: ', 'openApplication');
 const openTransaction = opener('Exception :openTransaction: ', 'openTransaction');
@@ -51,7 +51,7 @@ export function openTransactionGWT(id: unknown, objName: unknown, objType: unkno
 const offline = () => import('../../offline/index.ts');
 const loading = 'Exception while loading app: ';
 
-/** What the native shell and the pages around the app call on the window. */
+/** Functions that the native shell and the pages around the app call on the window. */
 export const nativeEntries = {
   redirectApplicationGWT: guard('Exception :redirectApplication: ', redirectApplication),
   resumeAppGWT: guard('Exception :resumeApp: ', getAppResumeRedirect),
@@ -119,13 +119,13 @@ export const nativeEntries = {
   },
 };
 
-/** For a shell that hands the user over and wants his data models on the device. */
+/** Functions for a shell that hands the user over and wants his data models on the device. */
 export const dataModelEntries = {
   setVeltoConstant,
   downloadDataModel: guard('Exception in downloadDataModel: ', downloadDataModel, false),
 };
 
-/** Opens what a notification has asked for before anybody was signed in. */
+/** Opens the target of a notification that came before the sign-in. */
 export const openWhatWaits = guard('Exception :applyPendingRedirect: ', applyPendingRedirect);
 
 const download = guard('Exception in exportDownloadFile: ', async (wanted: DownloadRequest) =>
@@ -133,7 +133,7 @@ const download = guard('Exception in exportDownloadFile: ', async (wanted: Downl
 );
 
 /**
- * Pages of the suite's server, shown around the app, move it by messages. They and the page itself ask for downloads.
+ * Handles messages of the suite's pages around the app, which open objects. They and the page itself request downloads.
  */
 export function onWindowMessage({ origin, data }: MessageEvent<unknown>): void {
   const told = (window as { _getHostURL?: () => string })._getHostURL?.();

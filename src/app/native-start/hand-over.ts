@@ -1,7 +1,7 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { takeOver, type HandedOver } from '../../signin/hand-over/index.ts';
 
-/** What the shell knows when it starts the app: `{"USER": "MAYA", "conApplNm": "SFA", "hostUrl": "https://…"}`. */
+/** Reads the user whom the shell hands over: `{"USER": "MAYA", "conApplNm": "SFA", "hostUrl": "https://…"}`. */
 function readHandOver(json: string): HandedOver {
   const told = JSON.parse(json) as Record<string, unknown>;
   const [user, application, hostUrl] = ['USER', 'conApplNm', 'hostUrl'].map((name) => {

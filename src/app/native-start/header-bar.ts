@@ -9,7 +9,7 @@ interface ShellWindow {
   setNativeHeader?(json: string): void;
 }
 
-/** The shell's way to its header bar; null where it has none, and the page keeps its own. */
+/** The shell's function that fills its header bar; null where it has none, and the page keeps its own. */
 function findHeaderBar(): ((json: string) => void) | null {
   const { Android, webkit, setNativeHeader } = window as ShellWindow;
   const { deviceOS, deviceType } = VeltoGlobal.getInstance();
@@ -20,10 +20,10 @@ function findHeaderBar(): ((json: string) => void) | null {
   return setNativeHeader ?? null;
 }
 
-/** The buttons that the bar stands in for now. */
+/** The screen's buttons that the shell's header bar stands for now. */
 const buttons: Record<'left' | 'right', HTMLElement | null> = { left: null, right: null };
 
-/** As a finger on the page's own button: what is still being typed counts, and what is out of use stays so. */
+/** Presses a button of the page as a finger would: a typed text is taken first, and an inert button does nothing. */
 export function pressButton(button: HTMLElement | null): void {
   if (!button || button.closest('[inert]') || isBehind(button)) return;
   (document.activeElement as HTMLElement | null)?.blur();
@@ -65,7 +65,7 @@ function describe({ left, title, right }: HeaderParts): NativeHeader {
   };
 }
 
-/** From now on the shell's header bar, if it has one, stands in for those of the screens. */
+/** Replaces the headers of the screens by the shell's header bar, if it has one. */
 export function useHeaderBar(): void {
   const send = findHeaderBar();
   if (!send) return replaceHeaderBar(null);

@@ -29,7 +29,7 @@ function readMode(): string {
 
 /** The module as the native shell sees it. The shell may show the start page, or start without a sign-in. */
 export const VeltoRIA = {
-  /** In every start. */
+  /** Offers the functions that each kind of start needs. */
   exportToShell(): void {
     exportToWindow({ checkIfAuthenticated, openTransactionGWT });
     const { events } = VeltoGlobal.getInstance();
@@ -44,7 +44,7 @@ export const VeltoRIA = {
       .catch((error) => writeLog(`The shell tells nothing of the app: ${messageOf(error)}`));
   },
 
-  /** Where the page asks for a native start, the shell opens the screens: no sign-in shows. */
+  /** Offers the functions for a native start, if the page asks for one. The shell opens the screens then. */
   setExportedMethodForNative(): void {
     try {
       const mode = readMode();
@@ -56,7 +56,7 @@ export const VeltoRIA = {
         window.addEventListener('message', onWindowMessage);
         VeltoConstants.isNativeMode = true;
       } else {
-        // It may be a notification that has started the app, or brings it back. Any other shell calls by itself.
+        // A notification may have started the app, or bring it back. In a native start the shell calls this itself.
         void nativeEntries.resumeAppGWT();
         document.addEventListener('resume', () => void nativeEntries.resumeAppGWT());
       }

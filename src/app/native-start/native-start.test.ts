@@ -211,7 +211,7 @@ test('each text that the shell hands over opens once, whatever becomes of the ot
   DASHBOARD.JSONDATA = '{"PAGE":"3"}';
   await page.openNativeApplication!();
   const entry = expect.objectContaining({ objName: 'orders', objType: 'T' });
-  // The next dashboard waits until the shell wants it.
+  // A second dashboard opens only when the shell asks for it.
   expect(opened.mock.calls).toEqual([['object', entry, { presets: { customer: 'C1' } }]]);
 });
 

@@ -18,10 +18,10 @@ import { MV } from '../mv.ts';
 import { useHeaderBar } from './header-bar.ts';
 import { applyDeviceDetails, checkIfAuthenticated } from './shell-services.ts';
 
-/** Where the last screen closes nothing is left to see, and the shell takes over. */
+/** Gives the page back to the shell when the last screen has closed. */
 const onClosed = () => queueMicrotask(() => void (VeltoGlobal.getInstance().currentScreen ?? checkIfAuthenticated()));
 
-/** In a shell of its own the page begins with what opens first, below the shell's header bar. */
+/** Prepares the page in a native start, where no sign-in has done it, and uses the shell's header bar. */
 async function getReady(): Promise<void> {
   if (!VeltoConstants.isNativeMode) return;
   await new MV().initialize();
@@ -69,7 +69,7 @@ export async function openRecord(objName: string, keyValues: string, editMode: s
   await show('editor', { ...(await findEntry(objName)), editMode }, { keyValues });
 }
 
-/** An object, or a request to the assistant. */
+/** Opens an object, or the assistant with a request. */
 export async function openApplication(texts: Record<string, string>): Promise<void> {
   const { IS_TESSEL_ASSISTANT, OBJ_NAME = '', OBJ_TYPE, TITLE, START_DATA = '' } = texts;
   if (IS_TESSEL_ASSISTANT === 'true') {
@@ -81,7 +81,7 @@ export async function openApplication(texts: Record<string, string>): Promise<vo
   }
 }
 
-/** Takes what the shell has left on `NATIVE`, each text once, and opens it. */
+/** Opens the screens that the shell has described on `NATIVE`, each once. */
 export async function openNativeApplication(): Promise<void> {
   const { NATIVE } = window as { NATIVE?: NativeHandOver };
   if (!NATIVE) throw new Error('The shell has handed nothing over.');
@@ -100,7 +100,7 @@ export async function openNativeApplication(): Promise<void> {
   }
   const wanted = opening.filter(([json]) => json);
   if (wanted.length) document.getElementById('loader_screen')?.setAttribute('style', 'display:none');
-  // One that doesn't open keeps none of the others from the user.
+  // If one does not open, the others still do.
   for (const [json, open] of wanted) await Promise.resolve(json).then(readTexts).then(open).catch(tellFailure);
 }
 
@@ -126,7 +126,7 @@ async function prepare([themeName, objName, title, objType]: Drawing, color?: st
   return entryOf(objName, objType, title);
 }
 
-/** In the place of a menu, a label leads back to the shell. */
+/** Puts a button into the screen that leads back to the shell, in place of the menu. */
 function leadToShell(screen: AppScreen): void {
   const label = h('button', { type: 'button', class: 'menuLabel backButton', onclick: checkIfAuthenticated }, 'Menu');
   if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
@@ -148,7 +148,7 @@ export async function drawCompactEditor(...args: [...Drawing, keyValues: string,
   debugLog('calling drawCompactEditor');
   const start = { presets: readStartData(startData), keyValues: adds ? '' : keyValues };
   const screen = await show('editor', { ...entry, linkValue: entry.id, editMode }, start);
-  // What is opened after it works as before.
+  // The hosted mode only applies to this editor.
   if (screen instanceof Widget) screen.onDispose(() => state.setHostedMode(isHosted));
 }
 
@@ -157,10 +157,10 @@ export async function createEditors(...drawing: Drawing): Promise<void> {
   VeltoGlobal.getInstance().setHostedMode(false);
   const entry = await prepare(drawing, '#4285f4');
   const [, objName, , objType, startData] = drawing;
-  // These are drawn for phones.
+  // Screens of these types are made for phones.
   if (['R', 'C', 'M', 'G'].includes(objType)) VeltoGlobal.getInstance().setDeviceType('Mobile');
   const start = { presets: readStartData(startData) };
-  // Visits are entered without a network, whatever the device has been told of their object.
+  // Visits can always be entered without a network, even if their object does not allow it.
   const isVisit = objType === 'W' && objName.includes('strg_meet_dcr_realtime');
   const screen = await (isVisit
     ? show('editor', { ...entry, isOfflineEnabled: 'true' }, start)

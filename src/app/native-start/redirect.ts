@@ -23,20 +23,20 @@ interface Target {
   start?: ObjectStart;
 }
 
-/** What a notification leads to: a target, or a path into the start screen. */
+/** The redirect of a notification: a target, or a path into the start screen. */
 interface Redirect {
   wanted: Target | string;
-  /** Nobody else is led there. Empty where nobody had signed in. */
+  /** The only user who is led there; empty if nobody had signed in. */
   userId: string;
   at: number;
 }
-/** Waits until somebody has signed in, and for a network. */
+/** The redirect that waits for a sign-in or a network. */
 let pending: Redirect | null = null;
 let last: Redirect | null = null;
 
 /**
- * A phone may bring the app back after hours. That the session is over shows only when the server is asked for the
- * target: the next sign-in leads there.
+ * Keeps the last target for the next sign-in, if the session has just ended. When a phone brings the app back after
+ * hours, the end of the session shows only when the server is asked for the target.
  */
 export function keepForNextSignIn(): void {
   if (VeltoGlobal.getInstance().sessionOut && last && Date.now() - last.at < 120_000) wait(last);
@@ -50,7 +50,7 @@ function wait(redirect: Redirect): void {
 
 export async function applyPendingRedirect(): Promise<void> {
   const state = VeltoGlobal.getInstance();
-  // A question is about the screen behind it.
+  // An open question belongs to the current screen, so that it must be answered first.
   await VeltoAlertBox.getInstance().whenAnswered();
   debugLog(`VeltoGlobal.getRedirect  : ${typeof pending?.wanted === 'string'}`);
   debugLog(`VeltoGlobal.isNotification  : ${state.openedFromNotification}`);
@@ -78,7 +78,7 @@ async function open(wanted: Target | string): Promise<void> {
   await applyPendingRedirect();
 }
 
-/** Takes what a notification asks for; any other text than a target is a path into the start screen. */
+/** Opens the redirect of a notification. Any other text than a target is a path into the start screen. */
 export async function redirectApplication(redirect: string): Promise<void> {
   const wanted = checkNull(redirect);
   if (wanted) await open(wanted.startsWith('{') ? readTarget(wanted) : wanted);
@@ -92,7 +92,7 @@ function readTarget(json: string): Target {
   }
 }
 
-/** Where the shell wants the app to go on when it comes back. */
+/** The target that the shell has set for the app's return. */
 let onResume: Target | null = null;
 
 /** `{"ROOT": {"strg_code": "…", "locality_code": "…", "FORM_NO": "2", "OBJ_NAME": "visit"}}`: a form of a new visit. */
@@ -112,7 +112,7 @@ export function setRedirectionDataFromNative(json: string): void {
   }
 }
 
-/** A notification may have brought the app back. */
+/** Opens the target of the notification that has brought the app back, or else the one that the shell has set. */
 export async function getAppResumeRedirect(): Promise<void> {
   const redirect = await nativeShell.exec<string>('LoginRedirect', 'appResumeRedirect', ['']).catch((error) => {
     debugLog(`Nothing is known of a notification: ${messageOf(error)}`);

@@ -68,7 +68,7 @@ export function readApplicationId(json: string): void {
     VeltoConstants.applicationId = checkNull(id) || VeltoConstants.applicationId;
 }
 
-/** By the hash the server marks the text messages that are meant for this app. */
+/** Stores the hash by which the server marks text messages for this app. */
 export function readApplicationHash(json: string): void {
   for (const hash of readAppDetails(json, 'app_hash')) {
     VeltoConstants.applicationHashCode = nullToEmpty(hash);

@@ -1,10 +1,10 @@
 import { VeltoGlobal } from '../../base/index.ts';
 import { belongsToWaiting, tellPages } from '../../offline/index.ts';
 
-/** How the shell's own page finds its files and its server again. */
+/** Keys under which the shell's own page stores the place of its files and its server. */
 const shellKeys = ['native_current_device_path', 'host_url', 'hostUrl', 'HOST_URL'];
 
-/** Clears web storage for the shell, but for what belongs to work that waits to be sent. */
+/** Clears web storage for the shell, except the data of waiting transactions. */
 export async function resetStorage(): Promise<void> {
   for (const key of Object.keys(localStorage))
     if (!shellKeys.includes(key) && !belongsToWaiting(key)) localStorage.removeItem(key);

@@ -1,4 +1,4 @@
-/** Where the component bundle lies; see scripts/component-bundle.ts. */
+/** Address of the component bundle; see scripts/component-bundle.ts. */
 declare module 'virtual:component-bundle' {
   const address: string;
   export default address;

@@ -14,19 +14,19 @@ export type ComponentListener = (event: unknown) => void;
 
 /** Opens one component of the bundle in an element of the page, and hears its events. */
 export class ComponentLoader {
-  /** What the component is told beside its name and place. */
+  /** Data for the component beside its name and target. */
   parameters: ComponentData = {};
   listener: ComponentListener | null = null;
   /** Null until it has opened. */
   component: ComponentInstance | null = null;
 
-  /** The target's id is another one where the page has an element of that id for a component that is still open. */
+  /** `targetId` gets another value if the page has an element of that id for a component that is still open. */
   constructor(
     readonly componentName: string,
     public targetId: string,
   ) {}
 
-  /** The component stays alive when its element goes, and is there again at the next opening. */
+  /** Whether the component stays alive when its element is removed, and returns at the next opening. */
   get isKept(): boolean {
     return String(this.parameters.cacheComp).trim() === 'true';
   }
@@ -37,7 +37,7 @@ export class ComponentLoader {
     return (this.component = await loadComponent(data, (event) => this.fire(event)));
   }
 
-  /** What a listener cannot handle must not stop the component. */
+  /** Passes an event to the listener. An error in the listener must not stop the component. */
   protected fire(event: unknown): void {
     try {
       this.listener?.(event);
@@ -54,7 +54,7 @@ export class ComponentLoader {
   }
 }
 
-/** The same for a dashboard, which goes by the name of its metadata. */
+/** Opens a dashboard of the bundle by the name of its metadata. */
 export class DashboardLoader extends ComponentLoader {
   override async load(): Promise<ComponentInstance | null> {
     const { componentName, targetId, parameters } = this;
@@ -72,7 +72,7 @@ export class DashboardLoader extends ComponentLoader {
   }
 }
 
-/** The same for the filters of a dashboard. It tells when they are applied. */
+/** Opens the filters of a dashboard. The listener hears when they are applied. */
 export class FilterLoader extends ComponentLoader {
   constructor(
     private readonly dashboard: DashboardLoader,
@@ -99,7 +99,9 @@ export class FilterLoader extends ComponentLoader {
   }
 }
 
-/** Ids of the targets that components are open in. Some are out of the page: their screens lie on the way back. */
+/**
+ * Ids of the elements that hold open components. Some are not in the page now: the user can go back to their screens.
+ */
 const targets = new Set<string>();
 
 function takeTarget(id: string): string {
@@ -125,21 +127,24 @@ export class ComponentElement extends Widget {
     });
   }
 
-  /** It holds what the user has entered and not saved yet. */
+  /** Whether the component holds entries that the user has not saved yet. */
   get isUnsaved(): boolean {
     return this.loader.component?.isUnsaved?.() ?? false;
   }
 
-  /** The user wants back. False when the component has a page of its own to go back to. */
+  /**
+   * Whether the user may go back from the component. False when the component has gone back to a page of its own, or
+   * when the user keeps what he has entered.
+   */
   async mayGoBack(): Promise<boolean> {
     return !this.loader.component?.goBack?.() && this.mayClose();
   }
-  /** Asks the user where something unsaved would be lost. */
+  /** Whether the component may close. Asks the user if unsaved entries would be lost. */
   async mayClose(): Promise<boolean> {
     return this.loader.isKept || mayCloseComponent(this.loader.component);
   }
 
-  /** What cannot be opened says so in its place, and can be tried again. */
+  /** Opens the component. A failure shows in its place, with a button that tries again. */
   async open(): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
@@ -149,7 +154,7 @@ export class ComponentElement extends Widget {
     } catch (error) {
       this.isOpen = false;
       const again = h('button', { type: 'button', onclick: () => void this.open() }, 'Try again');
-      // The bundle's own style sheet may be what is missing.
+      // An inline style is needed, because the bundle's style sheet may not have loaded.
       const place = { style: 'padding: var(--space-3)' };
       this.element.replaceChildren(h('div', place, h('p', { role: 'alert' }, messageOf(error)), again));
     }

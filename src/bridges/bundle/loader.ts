@@ -60,7 +60,7 @@ export async function loadComponent(
   const data = known ?? {};
   if (typeof data.cacheComp === 'string') data.cacheComp = data.cacheComp.trim() === 'true';
   const emitter = new host.pluginEvtEmitter();
-  // Metadata may hold anything in its place.
+  // Metadata may hold something else than a function here.
   if (typeof onEvent === 'function') emitter.subscribe(onEvent);
   const record = { 'target-id': data.targetId, compData: data, cacheComp: Boolean(data.cacheComp) };
   const name = known ? (known.componentName ?? '') : text;
@@ -95,12 +95,14 @@ export async function loadComponentFilter(
   return host.loadDashboard('dashboard-filter', config, host.pluginMI, emitter);
 }
 
-/** Asks the user before a component closes that holds unsaved work. */
+/** Whether a component may close. Asks the user if it holds unsaved work. */
 export const mayCloseComponent = async (component: ComponentInstance | null): Promise<boolean> =>
   !component?.isUnsaved?.() ||
   VeltoAlertBox.getInstance().showConfirm('Do you want to drop what you have entered here?');
 
-/** Markup and components that call on the page don't wait: the user is told. */
+/**
+ * Wraps a function that markup and components call. They do not wait for it, so that a failure is shown to the user.
+ */
 const telling =
   <Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) =>
   (...args: Args): Promise<Result | undefined> =>
@@ -109,7 +111,10 @@ const telling =
       return undefined;
     });
 
-/** What does not open cannot be told to close: without the bundle, nothing is open. */
+/**
+ * Functions of the page that open and close components. Closing does nothing before the bundle has loaded, as no
+ * component is open then.
+ */
 export const pageFunctions = {
   setQVHostURL,
   getQVHostURL,

@@ -1,2 +1,4 @@
-/** What the bundle calls on the page. A higher floor says where it is; it loads with the bundle. */
+/**
+ * Loads the functions of the page that the bundle calls. A higher floor sets `load`, which runs when the bundle loads.
+ */
 export const pageGlue = { load: async (): Promise<void> => {} };

@@ -14,10 +14,13 @@ export function closeWithComponents(popup: DialogPopup): void {
   popup.onDispose(() => shown.delete(popup));
 }
 
-/** For a screen that opens from within a component: it would lie behind. */
+/** Closes the popups of components. Otherwise they would cover a screen that opens from within a component. */
 export const closeComponentPopups = (): void => shown.forEach((popup) => popup.dispose());
 
-/** Closes when its component lets it. Escape and the device's way back lead through the component's own pages first. */
+/**
+ * A popup that closes only if its component allows it. Escape and the device's way back lead through the component's
+ * own pages first.
+ */
 class ComponentPopup extends DialogPopup {
   constructor(
     style: string,
@@ -52,7 +55,7 @@ export function openComponentPopup(loader: ComponentLoader, kind = '', title = '
   return popup;
 }
 
-/** The same for a component or dashboard by its data. */
+/** Shows a component or dashboard over the page, by its data. */
 export function createPopup(data: ComponentData, kind: string): void {
   const { componentName = '', targetId = '' } = data;
   const loader = new (kind === 'dashboard' ? DashboardLoader : ComponentLoader)(componentName, targetId);
@@ -65,14 +68,14 @@ interface ListedDashboard {
   pageIndex: number;
 }
 
-/** A dashboard that has a page of its own opens there. */
+/** Returns the index of a dashboard's own page, or undefined if it has none. */
 function findPage(name: string): number | undefined {
   const user = localStorage.getItem('userName') ?? '';
   try {
     const list = JSON.parse(localStorage.getItem(`dashboard_list_${user}`) || '[]') as ListedDashboard[];
     return list.find(({ dbrResource }) => dbrResource === name)?.pageIndex;
   } catch {
-    // The shell writes the list. One that cannot be read is none.
+    // The native shell writes the list. A list that cannot be read counts as empty.
     return undefined;
   }
 }
@@ -91,7 +94,7 @@ export function openComponentInPage(componentName: string, kind: string, data?: 
   );
 }
 
-/** The user's own places. The component stays alive for the next time. */
+/** Opens the user's own places. The component stays alive for the next time. */
 export function openMyPlaces(): DialogPopup {
   const loader = new ComponentLoader('place-time-entity', 'veltoUserInfo-myPlacesPnl');
   loader.parameters = { cacheComp: 'true' };

@@ -24,7 +24,7 @@ let deviceReady: Promise<unknown> | undefined;
 
 /** A native service's answer as a promise; a failure rejects with what the service gave. */
 export async function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
-  // The shell's services refuse calls before this event. It tells those who begin to listen later, too.
+  // The shell's services refuse calls before this event. A listener that is added later is called too.
   if (hasNativeShell())
     await (deviceReady ??= new Promise((resolve) => document.addEventListener('deviceready', resolve)));
   return new Promise((resolve, reject) =>
@@ -42,7 +42,7 @@ export class NativeFailure extends Error {
   constructor(
     service: string,
     action: string,
-    /** What the service gave as its failure: a text, a code or an object. */
+    /** The failure that the service reported: a text, a code or an object. */
     readonly reason: unknown,
   ) {
     super(typeof reason === 'string' ? reason : `${service}.${action} failed: ${JSON.stringify(reason)}`);

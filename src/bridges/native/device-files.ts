@@ -6,13 +6,13 @@ import { uploadFromDevice, type DeviceUpload } from './transfer.ts';
 
 /** Folders of the app's own files. */
 export const deviceFolders = {
-  /** What can be fetched again. A new version of the app begins without it. */
+  /** Files that can be fetched again. A new version of the app begins without them. */
   base: 'base',
   documents: 'base/cache/downloads/files',
-  /** What only this device has yet. */
+  /** Files that only this device has so far. */
   waiting: 'documents',
   spreadsheets: 'base/download/excel',
-  /** Where other apps find files too. Android only. */
+  /** Folder that other apps can read too. Android only. */
   public: 'file:///storage/emulated/0/Download/',
 } as const;
 
@@ -44,7 +44,7 @@ interface PageFace {
 }
 const face = (name: string) => (window as { plugins?: Record<string, PageFace | undefined> }).plugins?.[name];
 
-/** A browser saves what it cannot show. */
+/** Saves a file by the browser's own download. */
 function saveInBrowser(file: Blob, fileName: string): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
@@ -54,7 +54,10 @@ function saveInBrowser(file: Blob, fileName: string): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** Names files by folder and name, below the app's own folder. Every rejection is a message for the user. */
+/**
+ * Functions for files of the device, which are named by folder and name below the app's own folder. Every rejection is
+ * a message for the user.
+ */
 export const DeviceFileUtil = {
   /** Address of a file that is there. */
   async getFileUrl(folder: string, fileName: string): Promise<string> {
@@ -77,7 +80,7 @@ export const DeviceFileUtil = {
     await nativeShell.files.removeFolder(folder);
   },
 
-  /** Gives the new address when the file has moved. A user who refuses the permission is a failure too. */
+  /** Moves a file and returns its new address. A user who refuses the permission is a failure too. */
   async moveFile(from: string, toFolder: string, fileName: string): Promise<string> {
     await exec('StoragePermission', 'openStoragePermission').catch((error) => {
       throw new Error(' Storage permission is not granted ', { cause: error });
@@ -127,10 +130,10 @@ export const DeviceFileUtil = {
     const { platform } = await nativeShell.deviceInfo();
     if (platform !== 'Android') return DeviceFileUtil.openFile(path, contentType);
     await DeviceFileUtil.moveFile(path, deviceFolders.public, fileName);
-    // Nothing else shows that it is there.
+    // Nothing else tells the user that the file has been saved.
     plainAlert(`${fileName} exported successfully. It is in your downloads.`);
   },
 
-  /** By a content type's name in capital letters. */
+  /** Returns the MIME type for the name of a content type in capital letters. */
   getMimeType: (contentType: string): string | undefined => mimeTypes[contentType],
 };

@@ -257,7 +257,7 @@ const faces: [entry: string, face: string, operations: Record<string, Operation>
   ['checkfirstlaunch', 'FirstLaunch', { firstlaunch: on('FirstLaunch')('checkfirstlaunch', 's e') }],
 ];
 
-/** Both callbacks as the operation needs them; null when the call may not go. */
+/** Returns the success and error callbacks of a call, or null if one of them is no function. */
 function validCallbacks(
   name: string,
   { parameters }: Operation,

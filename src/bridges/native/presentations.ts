@@ -25,14 +25,14 @@ const kindOf = (name: string) =>
 
 const sleep = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
 
-/** These services refuse at once, and may not answer at all when all is well. */
+/** Calls a service that refuses at once, and may not answer at all when all is well. */
 const begin = (service: string, action: string, args: unknown[]) =>
   Promise.race([nativeShell.exec(service, action, args), sleep(500)]);
 
-/** Their paths have no scheme. */
+/** Returns an address without its scheme, as these services expect it. */
 const bare = (address: string) => address.replace('file:///', '');
 
-/** Gives the first page of an archive, which is unpacked beside it. */
+/** Unpacks an archive beside itself and returns its first page. */
 async function unpack(address: string): Promise<string> {
   const first = `${address.replace('.zip', '')}/index.html`;
   const isThere = async () => (await nativeShell.files.info(first)) !== null;
@@ -58,7 +58,7 @@ const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand)
   },
 };
 
-/** Opens the native shell's player for a presentation. Nobody hears when the user closes it. */
+/** Opens the native shell's player for a presentation. The shell does not report when the user closes it. */
 export async function playOnDevice(address: string, brand: Brand): Promise<void> {
   if (!isPresentation(address)) throw new Error('This file is no presentation.');
   await players[kindOf(address.toLowerCase())](address, brand);

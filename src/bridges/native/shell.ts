@@ -63,16 +63,16 @@ export interface NativeShell {
   /** The platform's secure credential store. */
   readSecret(name: string): Promise<string | null>;
   writeSecret(name: string, value: string | null): Promise<void>;
-  /** Whether the device knows its owner by his finger. */
+  /** Whether the device can recognise its owner by a fingerprint. */
   hasFingerprint(): Promise<boolean>;
-  /** The shell's own prompt. Gives "true", "ShowPassword", "UsePin", "cancel", or what else became of it. */
+  /** Shows the shell's own prompt. Returns "true", "ShowPassword", "UsePin", "cancel" or the text of a failure. */
   askFingerprint(title: string): Promise<string>;
   /** Tells a shell that signed the user in that the server has ended the session. */
   sessionEnded(): Promise<void>;
   files: DeviceFiles;
 }
 
-/** A service's text, also where it comes as a failure. */
+/** Returns the text of a service, also if the service reports it as a failure. */
 const told = async (service: string, action: string, argument: unknown): Promise<string> =>
   checkNull(await exec(service, action, [argument]).catch(messageOf));
 

@@ -4,7 +4,7 @@ import { callBridge } from './bridge.ts';
 /** The device's own transfer carries files that are too large for the page. */
 interface TransferOptions {
   signal?: AbortSignal;
-  /** Hears which part has gone, from 0 to 1. */
+  /** Called with the part that has been transferred, from 0 to 1. */
   onProgress?: (part: number) => void;
 }
 
@@ -25,7 +25,7 @@ const failures: Record<number, string> = {
 interface TransferError {
   code?: number;
   http_status?: number;
-  /** What the server answered. */
+  /** The server's answer. */
   body?: string | null;
 }
 
@@ -38,7 +38,7 @@ export function transferErrorText(error: unknown): string {
 
 const [connectionLost, aborted] = [3, 4];
 
-/** The failure of a transfer as the app's own requests have it. */
+/** Returns the failure of a transfer in the form that the app's own requests use. */
 function failureOf(error: unknown): Error {
   const { code } = (error ?? {}) as TransferError;
   if (code === aborted) return new SuiteFailure('network');
@@ -48,7 +48,9 @@ function failureOf(error: unknown): Error {
 
 let transfers = 0;
 
-/** Its service answers several times: with the progress, and at last with what became of the file. */
+/**
+ * Runs a transfer on the device. The service answers several times: with the progress, and at last with the outcome.
+ */
 function transfer<T>(
   action: string,
   argsOf: (id: number) => unknown[],
@@ -71,7 +73,7 @@ function transfer<T>(
 export interface DeviceUpload extends TransferOptions {
   /** Name under which the server gets the file. */
   fileName: string;
-  /** Fields that go along. */
+  /** Further fields of the request. */
   parameters: Record<string, string>;
 }
 

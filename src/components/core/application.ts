@@ -16,7 +16,7 @@ export function currentApplication(): ApplicationRef {
   return injector.get(ApplicationRef);
 }
 
-/** What every application of the bundle is made with, also that of a test. */
+/** Providers of every application of the bundle, also that of a test. */
 export const applicationProviders = [
   provideZonelessChangeDetection(),
   { provide: OverlayContainer, useClass: AppOverlays },

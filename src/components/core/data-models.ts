@@ -12,8 +12,8 @@ export const loadingValue = { reponse: 'loading' };
 @Injectable({ providedIn: 'root' })
 export class DataModelService {
   /**
-   * Each call gets a stream of its own: the loading value, then the data. It fails when there is none to be had.
-   * Parameters and the names of those that it is cut by are joined by "&".
+   * Returns a new stream for each call: the loading value, then the data. The stream fails when the data cannot be had.
+   * `scopeParams` holds parameters, and `scopeKey` the names of those that narrow the data, both joined by "&".
    */
   getDataModelData(dataModelName: string, scopeParams = '', scopeKey = '', isRefresh = false): Observable<unknown> {
     const answer = new BehaviorSubject<unknown>(loadingValue);
@@ -42,7 +42,7 @@ export class DataModelService {
     return answer;
   }
 
-  /** Where the native shell keeps no data models, they are files of the server, and copies of them. */
+  /** Reads a data model from its file on the server, or from a copy when the server is out of reach. */
   private async readFromServer({ dataModelName, scopeParams, scopeKey }: DataModelRequest): Promise<unknown> {
     const names = scopeKey.split('&').filter(Boolean);
     const scope = scopeParams.split('&').filter((pair) => names.includes(pair.split('=')[0]!));

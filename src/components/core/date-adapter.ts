@@ -31,10 +31,10 @@ export class AppDateAdapter extends NativeDateAdapter {
 }
 
 const monthYear = { month: 'short', year: 'numeric' } as const;
-/** What is read out has to hold what shows: "5", and not "05". */
+/** Date format for screen readers. The day reads as it shows: "5", and not "05". */
 const wholeDate = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
 
-/** For every component with a date picker. */
+/** Providers for every component with a date picker. */
 export const dayFirstDates = [
   { provide: DateAdapter, useClass: AppDateAdapter },
   {

@@ -21,7 +21,7 @@ import {
 import type { Scope } from '../../base/index.ts';
 import { compileTemplate, type DrawTemplate, type TemplateComponent } from './template.ts';
 
-/** What a template's click asks for: a tile that opens, from the column of a row. */
+/** The tile that a click in a template opens, with the row and the column that were clicked. */
 export interface TemplateDrillDown {
   linkMetadata: string;
   column: string;
@@ -40,7 +40,8 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   selector: 'dynamic-template',
   changeDetection: ChangeDetectionStrategy.OnPush,
   template: '',
-  // Suggestions of a component in the markup may reach beyond it.
+  // The class cuts off what reaches beyond the element. Markup with components goes without it, because their
+  // suggestions may do so.
   host: { '[class.served-markup]': 'hasOnlyMarkup()', '[style.display]': "hasOnlyMarkup() ? 'block' : null" },
 })
 export class DynamicTemplateComponent {
@@ -48,8 +49,8 @@ export class DynamicTemplateComponent {
   readonly context = input<unknown>();
   /** Components that the markup may hold, by their elements. Their inputs are set by attributes in any letter case. */
   readonly elements = input<Record<string, Type<unknown>>>({});
-  /** Functions that a click may call, beside `onDrillDown`. */
-  readonly functions = input<Record<string, (...values: never[]) => unknown>>({});
+  /** Functions that a click may call, beside `onDrillDown`, and other names that the markup reads. */
+  readonly functions = input<Record<string, unknown>>({});
   readonly onDrillDown = output<TemplateDrillDown>();
   protected readonly hasOnlyMarkup = computed(() => !Object.keys(this.elements()).length);
 
@@ -70,7 +71,7 @@ export class DynamicTemplateComponent {
     });
   }
 
-  /** Columns of a record are names of their own; what the template always has goes before them. */
+  /** Names that the template's expressions see. Functions and `context` replace columns of the same name. */
   private createScope(): Scope {
     const context = this.context();
     const drillDown = (linkMetadata = '', row: unknown = context, column = '') => {

@@ -9,7 +9,7 @@ export const keysOf = (id: string): string[] =>
     .split(',')
     .map((key) => key.trim())
     .filter(Boolean);
-/** The one that a filter takes; a row without keys stands for itself. */
+/** The first key of a chosen row, which filters take. An id without keys is returned whole. */
 export const keyOf = (id: string): string => keysOf(id)[0] ?? id;
 export const nameOf = (id: string): string => id.replace(/\s*\([^()]*\)\s*$/, '') || id;
 

@@ -3,8 +3,8 @@ import { outputFromObservable } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 
 /**
- * Says in the place of a content that it is on its way, that it could not be had, or that there is none: the first that
- * holds, and nothing when none does. A failure can be tried again where `retry` is listened to.
+ * Shows in place of a content that it is loading, has failed or is empty: the first that holds, and nothing when none
+ * does. A failure can be tried again where `retry` is listened to.
  */
 @Component({
   selector: 'qv-message',
@@ -28,7 +28,7 @@ import { Subject } from 'rxjs';
 export class MessageComponent {
   readonly loading = input(false);
   readonly failure = input('');
-  /** The words for "nothing there", where this is so. */
+  /** Text for an empty content. It is set only while the content is empty. */
   readonly empty = input('');
   protected readonly retries = new Subject<void>();
   readonly retry = outputFromObservable(this.retries);

@@ -20,21 +20,21 @@ import { currentApplication } from './application.ts';
 import { IconComponent } from './icon.ts';
 
 export interface OverlaySettings {
-  /** Stands in the bar, and is read out. */
+  /** The title in the bar, which screen readers read out. */
   title: string;
   /** Inputs of the component, or the names that a template sees. A signal keeps an input up to date. */
   inputs?: Record<string, unknown>;
   outputs?: Record<string, (event: never) => void>;
   /** "page" covers the page, "box" stands in its middle. */
   size?: 'page' | 'box';
-  /** Of a box, with their units. It is never larger than the window. */
+  /** Width and height of a box, with their units. A box is never larger than the window. */
   width?: string;
   height?: string;
   /** False for a content that has a header with a close button itself. */
   hasBar?: boolean;
-  /** Back and Escape: true when that has led to another page of the content, so that the overlay stays open. */
+  /** Handles Back and Escape. True when it has led to another page of the content, so that the overlay stays open. */
   goBack?: () => boolean;
-  /** Asked before the user closes it, by whatever way. */
+  /** Decides whether the user may close the overlay. */
   mayClose?: () => boolean | Promise<boolean>;
 }
 
@@ -43,7 +43,7 @@ type Content = Type<unknown> | TemplateRef<unknown>;
 /** Overlays in the order in which they were opened. */
 const open = new Set<OpenOverlay>();
 
-/** Shows and hides them: each is to be seen only while the component that it was opened from is. */
+/** Shows each overlay while the component that it was opened from is in the page, and hides it otherwise. */
 const followPages = (): void => open.forEach((overlay) => overlay.followPage());
 
 const homeName = 'qv-overlay-home';
@@ -76,7 +76,7 @@ const positionsIn = (element: Element): [part: Element, left: number, top: numbe
 /** An overlay that `openOverlay` has opened. Its content gets it by `inject(OpenOverlay)`. */
 export class OpenOverlay<Result = unknown> {
   readonly element = document.createElement('dialog');
-  /** What it was closed with; nothing when the user has left it. */
+  /** Resolves to the result when the overlay closes, or to undefined when the user has left it. */
   readonly closed: Promise<Result | undefined>;
   private readonly ending: { finish(result?: Result): void } = { finish: () => {} };
   private readonly home = createHome();
@@ -108,7 +108,7 @@ export class OpenOverlay<Result = unknown> {
       event.preventDefault();
       if (!settings.goBack?.()) void this.leave();
     });
-    // Some browsers close a dialog at the second Escape, whatever was said to the first.
+    // Some browsers close a dialog at the second Escape, although the first one was prevented.
     element.addEventListener('close', () => this.isWanted() && !element.open && this.close());
     onPressOutside(element, () => void this.leave());
     document.body.append(element);
@@ -127,12 +127,12 @@ export class OpenOverlay<Result = unknown> {
     open.add(this);
     this.frame.changeDetectorRef.detectChanges();
     this.frame.instance.fill(content);
-    // What is loaded into the content next looks for its place there.
+    // The content is drawn now, because components that load into it look for their place there.
     this.frame.changeDetectorRef.detectChanges();
     this.followPage();
   }
 
-  /** The user wants to leave. */
+  /** Closes the overlay for the user, unless `mayClose` refuses. */
   async leave(): Promise<void> {
     if (this.isAsking) return;
     this.isAsking = true;
@@ -218,7 +218,10 @@ class OverlayFrameComponent {
     this.place().createComponent(content, { bindings });
   }
 
-  /** A field that asks for it; else the title, so that no keyboard comes up unasked. */
+  /**
+   * The element that has the focus first: a field with `autofocus`, else the title, so that no keyboard comes up
+   * unasked.
+   */
   firstFocus(): HTMLElement | null {
     return this.element.querySelector('[autofocus]') ?? this.element.querySelector('.qv-overlay-title');
   }
@@ -231,7 +234,7 @@ class OverlayFrameComponent {
 export const openOverlay = <Result = unknown>(content: Content, settings: OverlaySettings): OpenOverlay<Result> =>
   new OpenOverlay<Result>(content, settings);
 
-/** For a component that ends. */
+/** Closes all overlays that were opened from a component. Call it when the component ends. */
 export function closeOverlaysOf(component: Element): void {
   for (const overlay of [...open].reverse()) if (overlay.isFrom(component)) overlay.close();
 }

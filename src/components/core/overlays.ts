@@ -2,7 +2,7 @@ import { OverlayContainer } from '@angular/cdk/overlay';
 import { Injectable } from '@angular/core';
 import { getWorkplace } from '../../base/index.ts';
 
-/** A dialog of the app takes all around it out of reach: what opens from within it has to lie in it, too. */
+/** Puts menus and pickers into the open dialog, because a dialog of the app makes everything outside it unreachable. */
 @Injectable()
 export class AppOverlays extends OverlayContainer {
   private readonly places = new WeakMap<Element, HTMLElement>();

@@ -1,7 +1,7 @@
 import { EventEmitter } from '@angular/core';
 import type { PluginConfig, PluginEmitter } from '../../contract/index.ts';
 
-/** What a component is opened with. */
+/** The settings that a component is opened with. */
 export class ConfigMap extends Map<string, unknown> implements PluginConfig {
   cacheComp?: boolean;
   put(key: string, value: unknown): void {

@@ -13,7 +13,7 @@ import {
 import type { ComponentData, ComponentInstance, PluginConfig, PluginEmitter } from '../../contract/index.ts';
 import { closeOverlaysOf } from './open-overlay.ts';
 
-/** What every component has that the page can open by its name. */
+/** A component that the page can open by its name. */
 export interface PluginComponent extends ComponentInstance {
   /** The record that it was opened with: "compData", "target-id" and, for dashboards, "metadataname". */
   pluginMetadata: InputSignal<PluginConfig>;
@@ -24,7 +24,7 @@ export interface PluginComponent extends ComponentInstance {
 }
 export type PluginTable = Record<string, () => Promise<Type<PluginComponent>>>;
 
-/** What the opener has told a component. */
+/** The data that the opener hands to a component. */
 export const compDataOf = (config: PluginConfig): ComponentData =>
   (config.get('compData') as ComponentData | undefined) ?? {};
 
@@ -42,7 +42,7 @@ interface Opened {
  * name and the id of its target.
  */
 export class PluginHost {
-  /** In the order in which they were opened. */
+  /** Open components in the order in which they were opened. */
   private readonly opened: Opened[] = [];
   /** Openings whose code is on its way. */
   private readonly coming: { name: string; targetId: string }[] = [];
@@ -52,7 +52,10 @@ export class PluginHost {
     private readonly plugins: PluginTable,
   ) {}
 
-  /** A component that stayed alive comes back as it was left. Null for one that was closed before it came. */
+  /**
+   * Opens a component; one that stayed alive comes back as it was left. Null when it was closed before its code had
+   * loaded.
+   */
   async open(
     kind: string,
     name: string,
@@ -93,7 +96,7 @@ export class PluginHost {
     this.find(name, targetId)?.element.remove();
   }
 
-  /** Without a target it ends the one that was opened last. */
+  /** Ends a component. Without a target it is the one of that name that was opened last. */
   destroy(name: string, targetId?: string): void {
     const isMeant = (one: { name: string; targetId: string }) => one.name === name && one.targetId === targetId;
     const opening = this.coming.findLast(targetId === undefined ? (one) => one.name === name : isMeant);
@@ -111,7 +114,7 @@ export class PluginHost {
     return this.opened.findLast((one) => one.name === name && (targetId === undefined || one.targetId === targetId));
   }
 
-  /** False when the opening was cancelled before. */
+  /** Cancels an opening. False when it was cancelled before. */
   private cancel(opening: { name: string; targetId: string }): boolean {
     const place = this.coming.indexOf(opening);
     if (place >= 0) this.coming.splice(place, 1);

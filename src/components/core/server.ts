@@ -2,10 +2,10 @@ import { busyStack, whileBusy } from '../../base/index.ts';
 import { componentCopies, type PageQuestion } from '../../contract/index.ts';
 import { page } from './page.ts';
 
-/** For an answer that is not what was asked for, also where it came with status 200. */
+/** The error for an answer that cannot be read, also for one with status 200. */
 export const unreadable = (): Error => new Error('The answer of the server cannot be read. Please try again.');
 
-/** Asks the suite, reads its answer and keeps a copy under a key. What it throws has words for the user. */
+/** Asks the suite, reads its answer and keeps a copy under a key. Its errors have words for the user. */
 export async function askForJson<Answer>(question: PageQuestion, copyKey?: string): Promise<Answer> {
   const text = await page.askSuite({ quiet: true, ...question });
   let answer: Answer;
@@ -14,7 +14,7 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
   } catch {
     throw unreadable();
   }
-  // So the suite answers a request that it does not carry out.
+  // The suite answers `false` to a request that it does not carry out.
   if (answer === false) throw new Error('The server has refused this.');
   if (copyKey) componentCopies.put(copyKey, text);
   return answer;
@@ -40,6 +40,6 @@ export async function whileSaving<Answer>(
   }
 }
 
-/** Whether the server was out of reach, and not unwilling: what was seen before may stand in. */
+/** Whether a request has failed because the server was out of reach. Then an earlier copy may replace the answer. */
 export const isOutOfReach = (error: unknown): boolean =>
   ['network', 'poor'].includes((error as { reason?: string } | null)?.reason ?? '');

@@ -46,7 +46,10 @@ function readText(text: string): Read<string> | null {
   return (scope) => parts.map((part) => textOf(part(scope))).join('');
 }
 
-/** What an element is told that a browser would not understand, or that must not get into the page unchecked. */
+/**
+ * Loop, condition, bindings and events of an element. They are taken out of the markup, because a browser would not
+ * understand them, or because they must not get into the page unchecked.
+ */
 interface Part {
   name: string;
   loop?: string;
@@ -88,7 +91,9 @@ class TemplateCompiler {
     private readonly isValid: AttributeCheck,
   ) {}
 
-  /** Sanitises what stays of the markup without its parts, and puts these back into what was let through. */
+  /**
+   * Compiles markup: takes its parts out, sanitises the rest, and puts the parts back into the elements that remain.
+   */
   compile(markup: string, purify: (markup: string) => DocumentFragment): DrawTemplate {
     const { body } = new DOMParser().parseFromString(markup, 'text/html');
     for (const element of body.querySelectorAll('*')) {
@@ -102,7 +107,10 @@ class TemplateCompiler {
     return this.compileAll(purify(body.innerHTML));
   }
 
-  /** The sanitiser lets no buttons and no unknown elements pass. */
+  /**
+   * Whether an element needs a stand-in while the markup is sanitised: the sanitiser removes buttons and unknown
+   * elements.
+   */
   private readonly isOwn = (name: string): boolean =>
     name === 'button' || name === 'ng-container' || this.components.includes(name);
 
@@ -202,7 +210,7 @@ export function compileTemplate(markup: string, components: readonly string[]): 
   return draw;
 }
 
-/** Without a network the sanitiser may be missing: then the words alone show. */
+/** Compiles markup. Without a network the sanitiser may be missing: then only the text shows. */
 async function load(markup: string, components: readonly string[]): Promise<DrawTemplate> {
   try {
     const [purify, isValid] = await Promise.all([loadPurifier(), loadAttributeCheck()]);

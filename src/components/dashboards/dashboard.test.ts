@@ -150,7 +150,7 @@ test('a dashboard over itself closes alone, and its filters still count', async 
   const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: 'Again', TargetObject: 'sales_pulse' };
   const openAgain = () => injector.get(DashboardLinks).invokeComponentLink(link, null, null);
   const close = () => page.getByRole('button', { name: 'Close' }).last().click();
-  // It may close while its code is on its way.
+  // The overlay may close while the dashboard's code is loading.
   const later = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
   const { dashboard: load } = plugins;
   vi.spyOn(plugins, 'dashboard').mockImplementationOnce(() => later(500).then(load!));
@@ -186,7 +186,7 @@ test('a dashboard that is opened for a row shows what belongs to it, and keeps i
   await page.getByRole('button', { name: 'Close' }).click();
 });
 
-/** A tile that shows its rows and what it was given, and tells its host what the test wants. */
+/** Every tile that the test kind has drawn, with its host. */
 const seen: { tile: TileData; host: TileHost }[] = [];
 tileKinds['test-tile'] = {
   load: async () => TestTileComponent,
@@ -260,6 +260,23 @@ test('two quick taps open one tile, and Back leads to where the page was', async
   dashboard.goBack();
   await expect.poll(() => page.scrollTop).toBe(1500);
   expect(document.querySelector('.qv-tile-opened')).toBeNull();
+});
+
+test('progress of jobs is not asked for again while a slow answer is on its way', async ({ onTestFinished }) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await open('upload_jobs');
+  await expect.poll(() => textOf('Uploads')).toContain('Uploading');
+  const count = () => suite.requests.filter(({ url }) => url.includes('UploadJobsServlet')).length;
+  const before = count();
+  suite.try('delay', { match: 'UploadJobsServlet', times: 2, milliseconds: 300 });
+  vi.advanceTimersByTime(5000);
+  await expect.poll(count).toBe(before + 1);
+  vi.advanceTimersByTime(5000);
+  await expect.poll(() => document.querySelector('.qv-tile-waits')).toBeNull();
+  expect(count()).toBe(before + 1);
+  vi.advanceTimersByTime(5000);
+  await expect.poll(count).toBe(before + 2);
 });
 
 test('a reload that fails leaves the tile as it was, and inputs are computed once for each change', async () => {

@@ -6,7 +6,9 @@ import { ChartView } from '../../media/index.ts';
 
 type Row = Record<string, string | number>;
 
-/** A table and a chart as somebody would write them who needs no dashboards: what ours are measured against. */
+/**
+ * A table and a chart that are written without the dashboards. The speed of the dashboards is measured against them.
+ */
 @Component({
   selector: 'direct-page',
   imports: [MatSortModule, MatTableModule, ScrollingModule],

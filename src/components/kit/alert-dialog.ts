@@ -7,7 +7,7 @@ import { VeltoGlobal } from '../../base/index.ts';
 export interface AlertDialogData {
   title: string;
   message: string;
-  /** The user may decline. */
+  /** True for a question, which the user may decline. */
   confirmBox: boolean;
   /** Id of an error, "%%SEP%%" and its trace. */
   summaryData?: string;

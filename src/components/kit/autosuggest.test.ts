@@ -49,6 +49,25 @@ test('a pasted list becomes the chips that the server knows, each once, and name
   expect(chips()).toHaveLength(2);
 });
 
+test('a single pasted code becomes a chip, and another word is searched for', async () => {
+  const chips = await openChips();
+  await box.click();
+  paste('c1004');
+  await expect.poll(chips).toEqual(['C1004']);
+  paste('albion');
+  await page.getByRole('option', { name: 'Albion Stores (C1001)' }).click();
+  expect(chips()).toEqual(['C1004', 'C1001']);
+});
+
+test('of two equal chips, Backspace removes one', async () => {
+  const chips = await openChips({ dataSource: [{ CODE: 'n' }], isPophelp: false, duplicateAllow: true });
+  await box.click();
+  await userEvent.keyboard('n{Enter}n{Enter}');
+  expect(chips()).toEqual(['n', 'n']);
+  await userEvent.keyboard('{Backspace}{Backspace}');
+  expect(chips()).toEqual(['n']);
+});
+
 test('a typed name counts when only one entry suits, also when the box is left before the answer', async () => {
   const chips = await openChips();
   await userEvent.type(box, 'blue anchor');
@@ -69,7 +88,7 @@ test('outside of chips the picked entry goes to the parent and stays in the box'
   const displayMetadata = { suggestMetadata: '<name>  (<Code>)', chipMetadata: '<name>', valueFields: 'code' };
   await show(QVAutosuggestComponent, { dataSource, displayMetadata, onSelectionChange });
   await box.click();
-  // Its picture cannot be loaded.
+  // The entry shows its first letter, because its picture cannot be loaded.
   await expect.element(page.getByRole('option', { name: 'N North (n)' })).toBeVisible();
   await box.fill('nor');
   await userEvent.keyboard('{Enter}');

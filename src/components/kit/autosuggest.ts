@@ -64,7 +64,7 @@ export class QVAutosuggestComponent {
   /** Rows, or the address of a list that the server searches. */
   readonly dataSource = input<Record<string, unknown>[] | string>([]);
   readonly displayMetadata = input<DisplayMetadata>();
-  /** What stands in the box at first. */
+  /** The first text in the box. */
   readonly qvValue = input('');
 
   readonly chipData = model<SuggestItem[]>([]);
@@ -96,7 +96,7 @@ export class QVAutosuggestComponent {
   /** Entries that the server has found for a typed text. */
   private readonly found = signal<SuggestItem[]>([]);
   private readonly isSearching = signal(false);
-  /** The text of the entry that was picked last; it needs no other one. */
+  /** Text of the entry that was picked last. While it stands in the box, no entry is picked anew. */
   private readonly picked = linkedSignal(() => this.qvValue());
 
   protected readonly suggestData = computed(() => (this.address() ? this.found() : this.listed()));
@@ -142,7 +142,7 @@ export class QVAutosuggestComponent {
     if (document.activeElement !== this.box()?.nativeElement) this.confirm();
   }
 
-  /** Resolves when the server has told what a typed text may stand for. */
+  /** Resolves when the server has answered the search for a typed text. */
   async whenSearched(): Promise<void> {
     while (this.isSearching() && !this.destroyed.destroyed) await new Promise((resolve) => setTimeout(resolve, 50));
   }
@@ -174,7 +174,7 @@ export class QVAutosuggestComponent {
     }
   }
 
-  /** A typed text counts as its entry when only one suits. */
+  /** Picks the entry that a typed text stands for, if only one suits. */
   protected confirm(): void {
     const text = this.chipValue().trim();
     if (!text || text === this.picked() || this.isSearching() || this.isPaste()) return;
@@ -198,13 +198,13 @@ export class QVAutosuggestComponent {
   removeByKey(text: string): void {
     const last = this.chipData().at(-1);
     if (text || !last || !this.qvchipEnable()) return;
-    if (this.chipToDelete()) this.remove(last);
+    if (this.chipToDelete()) this.remove(this.chipData().length - 1);
     else this.chipToDelete.set(last.value);
   }
 
-  protected remove(item: SuggestItem): void {
+  protected remove(index: number): void {
     this.chipToDelete.set('');
-    this.chipData.update((chips) => chips.filter((chip) => chip !== item));
+    this.chipData.update((chips) => chips.filter((_, at) => at !== index));
     this.box()?.nativeElement.focus();
   }
 
@@ -212,10 +212,11 @@ export class QVAutosuggestComponent {
   async validateData(event: ClipboardEvent): Promise<void> {
     const text = event.clipboardData?.getData('text/plain') ?? '';
     const codes = readPastedList(text);
-    // A single word may be the beginning of a name.
-    if (!this.qvchipEnable() || codes.length < 2) return;
+    const isSingle = codes.length === 1;
+    if (!this.qvchipEnable() || !codes.length || (isSingle && this.chipValue())) return;
     event.preventDefault();
     this.isPaste.set(true);
+    this.chipToDelete.set('');
     this.fault.set('');
     try {
       const isListed = ({ value }: SuggestItem) => codes.some((code) => isSameEntry(code, value));
@@ -225,12 +226,20 @@ export class QVAutosuggestComponent {
       this.addChips(known);
       this.write('');
       const unknown = codes.filter((code) => !known.some(({ value }) => isSameEntry(code, value)));
-      if (unknown.length) this.fault.set(`Not found: ${unknown.join(', ')}`);
+      // A single word may be the beginning of a name.
+      if (isSingle && unknown.length) this.searchTyped(codes[0]!);
+      else if (unknown.length) this.fault.set(`Not found: ${unknown.join(', ')}`);
     } catch (error) {
       this.write(codes.join(', '));
       this.fault.set(messageOf(error));
     }
     this.isPaste.set(false);
+  }
+
+  /** Goes on as if the user had typed the text. */
+  private searchTyped(text: string): void {
+    this.write(text);
+    this.box()?.nativeElement.dispatchEvent(new Event('input', { bubbles: true }));
   }
 
   private addChips(items: SuggestItem[]): void {
@@ -240,7 +249,7 @@ export class QVAutosuggestComponent {
     if (chips.length > this.chipData().length) this.chipData.set(chips);
   }
 
-  /** The list of suggestions has written its own text into the box. */
+  /** Writes a text into the box, where the list of suggestions may have put another one. */
   private write(text: string): void {
     this.chipValue.set(text);
     const box = this.box()?.nativeElement;

@@ -3,7 +3,10 @@ import { MatCalendarHeader } from '@angular/material/datepicker';
 import { mdiChevronLeft, mdiChevronRight } from '@mdi/js';
 import { IconComponent } from '../core/icon.ts';
 
-/** The header of every calendar. Its middle button is called what it shows, so that it can be said aloud. */
+/**
+ * The header of every calendar. The name of its middle button is the text that it shows, so that voice control finds
+ * it.
+ */
 @Component({
   selector: 'qv-calendar-header',
   imports: [IconComponent],

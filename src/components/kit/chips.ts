@@ -4,7 +4,7 @@ import { IconComponent } from '../core/icon.ts';
 import { PictureComponent } from '../core/picture.ts';
 import type { SuggestItem } from './suggestions.ts';
 
-/** The picture of an entry. One that cannot be loaded is the first letter of its name, from then on. */
+/** The picture of an entry. If it cannot be loaded, the first letter of the entry's name replaces it from then on. */
 @Component({
   selector: 'qv-entry-badge',
   imports: [PictureComponent],
@@ -75,7 +75,7 @@ export class EntryBadgeComponent {
       border-radius: 16px;
       background: var(--mat-sys-primary-container);
     }
-    /* The page's own design has plain texts; the one between has them below each other. */
+    /* "UX1" shows plain texts, and "UX2" shows the entries below each other. */
     [data-design='UX1'] > li {
       padding-left: 0;
       background: none;
@@ -117,11 +117,11 @@ export class EntryBadgeComponent {
     @if (chips().length && ['UX1', 'UX2', 'UX3'].includes(uxDesign())) {
       <ul [attr.data-design]="uxDesign()" [attr.aria-label]="label()">
         @for (chip of chips(); track $index) {
-          <li [class.qv-chip-marked]="chip.value === marked()">
+          <li [class.qv-chip-marked]="$last && chip.value === marked()">
             <qv-entry-badge [item]="chip" [HOST_URL]="HOST_URL()" />
             <span>{{ chip.displayChipText }}</span>
             @if (!qvDisabled()) {
-              <button type="button" [attr.aria-label]="'Remove ' + chip.displayChipText" (click)="removed.emit(chip)">
+              <button type="button" [attr.aria-label]="'Remove ' + chip.displayChipText" (click)="removed.emit($index)">
                 <qv-icon [path]="cancel" />
               </button>
             }
@@ -139,6 +139,7 @@ export class QVChipsComponent {
   readonly marked = input('');
   readonly HOST_URL = input('');
   readonly qvDisabled = input(false, { transform: booleanAttribute });
-  readonly removed = output<SuggestItem>();
+  /** Tells the index of the chip. */
+  readonly removed = output<number>();
   protected readonly cancel = mdiCloseCircle;
 }

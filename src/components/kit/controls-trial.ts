@@ -13,7 +13,7 @@ const person = (emp_code: string, empname: string, designation: string, children
   children,
 });
 
-/** The page `trials/controls.html`. What a control tells stands under it. */
+/** The page `trials/controls.html`. The events of each control are written under it. */
 @Component({
   selector: 'qv-controls-trial',
   imports: [

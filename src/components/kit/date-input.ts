@@ -60,7 +60,7 @@ import { CalendarHeaderComponent } from './calendar-header.ts';
 })
 export class QVDateInputComponent extends FormControlBase<string> {
   readonly label = input('Date');
-  /** Where no form holds the date. */
+  /** The date, where no form holds it. */
   readonly qvValue = input('');
   readonly dateFormat = input(applDateFormat());
   readonly min = input<Date | null>(null);
@@ -77,7 +77,7 @@ export class QVDateInputComponent extends FormControlBase<string> {
       return null;
     }
   });
-  /** What was entered and is no date. */
+  /** An entered text that is no date. */
   readonly misread = linkedSignal({ source: this.qvValue, computation: () => '' });
 
   writeValue(value: string | null): void {
@@ -88,7 +88,7 @@ export class QVDateInputComponent extends FormControlBase<string> {
   protected change({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
     this.misread.set(value ? '' : (targetElement as HTMLInputElement).value.trim());
     const text = value ? formatDate(value, this.dateFormat()) : '';
-    // The field keeps what stands in it.
+    // A text that is no date stays in the field.
     if (!this.misread()) this.value.set(text);
     this.report(text);
     if (!this.misread()) this.qvChange.emit(text);

@@ -24,12 +24,16 @@ test('a moved marker stands at its new place once that is confirmed, and its add
   };
   const placeOf = () => home.element().getBoundingClientRect().left;
   await expect.element(home).toBeVisible();
+  const [first, , last] = MapPage.shown.markers().map(({ oldLng }) => oldLng);
+  expect(last).toBe(72.89);
+  expect(first).not.toBe(last);
+  expect(first).toBeCloseTo(last!, 3);
   const before = placeOf();
   await move('CANCEL');
   await expect.poll(placeOf).toBe(before);
   expect(MapPage.heard).not.toHaveBeenCalled();
 
-  // Both are told of, as one covers the other.
+  // The window names both markers, because one covers the other.
   (home.element() as HTMLElement).click();
   await expect.element(page.getByText('1 Old Street')).toBeVisible();
   await expect.poll(() => document.querySelector('.qv-map-info p')?.textContent).toMatch(/\w/);

@@ -41,21 +41,21 @@ export class QVMarkerComponent {
   readonly lng = input.required<number>();
   readonly label = input('');
   readonly draggable = input(false, { transform: booleanAttribute });
-  /** Its address, once that was looked up. */
+  /** Address of the place, once it was looked up. */
   readonly descr = input('');
   readonly isInfoWindowOpen = input(false);
-  /** Shows in its window, with the marker as its context. */
+  /** Content of the marker's window. Its context is the marker. */
   readonly qvMapInfoWindow1 = input<TemplateRef<{ $implicit: QVMarkerComponent }>>();
-  /** The parent's record behind it. */
+  /** The parent's record that the marker stands for. */
   readonly extraJSON = input<unknown>();
 
-  /** Where it stands: as it was placed, or where the user has moved it. */
+  /** Position of the marker: the parent's, or the one to which the user has moved it. */
   readonly position = linkedSignal<Position>(() => ({ latitude: Number(this.lat()), longitude: Number(this.lng()) }), {
-    // The parent may hand the new place back.
+    // The parent may set the position that the user has just chosen.
     equal: (one, other) => one.latitude === other.latitude && one.longitude === other.longitude,
   });
   readonly address = linkedSignal(() => this.descr());
-  /** The address belongs to the place before. */
+  /** True while the address belongs to the earlier position. */
   addrAppend = false;
   get oldLat(): number {
     return this.position().latitude;
@@ -66,6 +66,14 @@ export class QVMarkerComponent {
 }
 
 const atNull = '0,0';
+
+/** A marker is moved aside by at most this share of its coordinates. */
+const shift = 1e-6;
+const moveAside = (degrees: number): number => degrees * (1 + (Math.random() * 2 - 1) * shift);
+const isBeside = (one: Position, other: Position): boolean =>
+  (['latitude', 'longitude'] as const).every(
+    (axis) => Math.abs(one[axis] - other[axis]) <= 3 * shift * Math.abs(one[axis]),
+  );
 
 /**
  * A map with markers, which the user may carry elsewhere:
@@ -134,7 +142,11 @@ export class QVMapComponent extends FormControlBase<string> {
   readonly onMarkerChange = output<QVMarkerComponent>();
   readonly onAddressSelection = output<FoundAddress>();
 
-  protected readonly markers = contentChildren(QVMarkerComponent);
+  private readonly children = contentChildren(QVMarkerComponent);
+  /** Markers that have a position. */
+  protected readonly markers = computed(() =>
+    this.children().filter((marker) => Number.isFinite(marker.oldLat) && Number.isFinite(marker.oldLng)),
+  );
   private readonly windows = viewChildren<ElementRef<HTMLElement>>('window');
   protected readonly isSmallScreen = signal(isBrowserPage() || innerWidth <= 800);
   protected readonly information = signal('');
@@ -142,7 +154,7 @@ export class QVMapComponent extends FormControlBase<string> {
   private readonly dialogs = inject(AlertDialogService);
   private readonly ending = inject(DestroyRef);
   private readonly view = new MapView({ title: 'Map' });
-  /** What the map is about, as text: the position that was set, or that of the device. */
+  /** The position that the map shows, as text: the one that was set, or that of the device. */
   private readonly position = linkedSignal(() => this.geoPosition());
   private readonly centre = computed(() => {
     const position = readPosition(this.position());
@@ -153,7 +165,8 @@ export class QVMapComponent extends FormControlBase<string> {
     super();
     this.ending.onDestroy(() => this.view.dispose());
     afterNextRender(() => this.ground().nativeElement.append(this.view.element));
-    // Only then the markers have been placed.
+    // The markers have their positions only after the page was drawn.
+    afterRenderEffect(() => this.arrange());
     afterRenderEffect(() => this.draw());
     effect((onCleanup) => {
       const centre = this.centre();
@@ -179,6 +192,19 @@ export class QVMapComponent extends FormControlBase<string> {
     this.isSmallScreen.set(isBrowserPage() || innerWidth <= 800);
   }
 
+  /** Moves markers at exactly the same place aside, so that each can be taken hold of. */
+  private arrange(): void {
+    const markers = this.markers();
+    for (const marker of this.children())
+      if (!markers.includes(marker)) writeLog(`Exception in latlng bound: "${marker.label()}" has no position.`);
+    for (const marker of markers) {
+      const { latitude, longitude } = marker.position();
+      const isSame = (other: QVMarkerComponent) => other.oldLat === latitude && other.oldLng === longitude;
+      if (markers.some((other) => other !== marker && isSame(other)))
+        marker.position.set({ latitude: moveAside(latitude), longitude: moveAside(longitude) });
+    }
+  }
+
   private draw(): void {
     const [markers, windows, centre] = [this.markers(), this.windows(), this.centre()];
     const pins = markers.map((marker, index): Pin => ({
@@ -187,8 +213,8 @@ export class QVMapComponent extends FormControlBase<string> {
       sign: marker.label().charAt(0).toUpperCase(),
       moved: marker.draggable() ? (to) => void this.multiMarkerDragEnd(marker, to) : undefined,
       tell: () => {
-        // Those at one place cover each other: the window tells of all.
-        const here = markers.filter((other) => writePlain(other.position()) === writePlain(marker.position()));
+        // Markers at one place cover each other, so the window shows all of them.
+        const here = markers.filter((other) => isBeside(other.position(), marker.position()));
         const told = document.createElement('div');
         for (const other of here) {
           void this.clickedMarker(other);
@@ -213,7 +239,7 @@ export class QVMapComponent extends FormControlBase<string> {
     );
   }
 
-  /** Without an answer, what is known stays. */
+  /** Looks up an address. Empty after a failure: then the earlier address stays. */
   private async findAddress(position: Position): Promise<string> {
     try {
       return await mapService.findAddress(position);
@@ -230,7 +256,7 @@ export class QVMapComponent extends FormControlBase<string> {
     this.onAddressSelection.emit({ formatted_address: address });
   }
 
-  /** Its address is looked up where it is not known, or belongs to the place before. */
+  /** Looks up the address of a pressed marker, if it has none or that of an earlier position. */
   async clickedMarker(marker: QVMarkerComponent): Promise<void> {
     if (marker.address() && !marker.addrAppend) return;
     const position = marker.position();
@@ -240,7 +266,7 @@ export class QVMapComponent extends FormControlBase<string> {
     marker.address.set(address);
   }
 
-  /** A marker moves when the user has confirmed it. */
+  /** Moves a marker when the user has confirmed it. */
   async multiMarkerDragEnd(marker: QVMarkerComponent, to: Position): Promise<void> {
     const question = this.dialogs.confirm('Confirm', 'Are you sure, you want to change the location?');
     const answer = await firstValueFrom(question.pipe(filter(Boolean)), { defaultValue: 'NO' });

@@ -1,4 +1,4 @@
-import { Component, signal } from '@angular/core';
+import { Component, signal, viewChildren } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { vi } from 'vitest';
 import { QVLinkComponent } from './buttons.ts';
@@ -54,12 +54,13 @@ export class KitPage {
   protected readonly heard = KitPage.heard;
 }
 
-/** A map with two markers at one place. */
+/** A map with two markers at one place, and one without a place. */
 @Component({
   imports: [QVMapComponent, QVMarkerComponent],
   template: `
     <qv-map [geoPosition]="position()" (onLocationChange)="heard($event)" (onMarkerChange)="heard($event.position())">
       <qv-marker draggable label="Home" [lat]="19.08" [lng]="72.89" />
+      <qv-marker label="Nowhere" [lat]="unknown" [lng]="72.89" />
       <qv-marker label="Office" descr="1 Old Street" [lat]="19.08" [lng]="72.89" />
     </qv-map>
   `,
@@ -67,6 +68,13 @@ export class KitPage {
 export class MapPage {
   static readonly position = signal('19.08,72.89');
   static readonly heard = vi.fn();
+  static shown: MapPage;
+  readonly markers = viewChildren(QVMarkerComponent);
+  protected readonly unknown = NaN;
   protected readonly position = MapPage.position;
   protected readonly heard = MapPage.heard;
+
+  constructor() {
+    MapPage.shown = this;
+  }
 }

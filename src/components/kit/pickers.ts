@@ -79,7 +79,7 @@ export class QVMonthPickerComponent extends FormControlBase<string> {
   readonly qvValue = input('');
   readonly changeMonth = output<string>();
   readonly changeYear = output<string>();
-  /** The calendar has opened. */
+  /** Reports that the calendar has opened. */
   readonly opened = output<void>();
 
   protected readonly isForYears =

@@ -18,12 +18,12 @@ import { MatSelectModule } from '@angular/material/select';
 import { asFormControl, FormControlBase } from './form-control.ts';
 import { QVOptionComponent } from './texts.ts';
 
-/** A native box or button with its words before or after it. Any other place shows neither. */
+/** A native box or button with its label before or after it. Any other value for the place shows neither. */
 @Component({
   selector: 'qv-labelled',
   imports: [NgTemplateOutlet],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  // The input comes from the template of another component.
+  // The styles must reach the input, which comes from the template of another component.
   encapsulation: ViewEncapsulation.None,
   styles: `
     .qv-labelled {
@@ -171,7 +171,7 @@ export class QVRadioButtonComponent {
   readonly change = output<unknown>();
 
   protected changeInput(event: Event): void {
-    // The page's own event would reach listeners of this one too.
+    // The browser's own event would also reach listeners of `change`.
     event.stopPropagation();
     this.change.emit(this.qvValue());
   }
@@ -197,7 +197,7 @@ export class QVRadioButtonComponent {
 export class QVSwitchComponent extends FormControlBase<boolean> {
   readonly qvName = input('');
   readonly isRounded = input(false, { transform: booleanAttribute });
-  /** Whether it is on now. */
+  /** Reports whether the switch is on. */
   readonly qvChange = output<boolean>();
   protected readonly isOn = signal(false);
 

@@ -10,11 +10,11 @@ export interface SuggestItem {
   value: string;
   displaySuggestText: string;
   displayChipText: string;
-  /** Address of its picture, "ERROR" once that has failed to load, or empty. */
+  /** Address of the entry's picture, "ERROR" after it has failed to load, or empty. */
   image: string;
 }
 
-/** How rows become entries: templates with columns in angle brackets, `<strg_name>  (<locality_descr>)`. */
+/** Templates that turn rows into entries. Columns stand in angle brackets: `<strg_name>  (<locality_descr>)`. */
 export interface DisplayMetadata {
   suggestMetadata?: string;
   chipMetadata?: string;
@@ -24,7 +24,7 @@ export interface DisplayMetadata {
 
 export const isSameEntry = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 
-/** Rows and metadata differ in letter case. */
+/** Text of a column, whose name may differ in letter case between rows and metadata. */
 function columnOf(row: Record<string, unknown>, name: string): string {
   const key = Object.keys(row).find((column) => isSameEntry(column, name));
   return key ? String(row[key] ?? '') : '';
@@ -33,7 +33,7 @@ function columnOf(row: Record<string, unknown>, name: string): string {
 /** Makes entries of rows, and asks the server for those of an address. */
 @Injectable({ providedIn: 'root' })
 export class AutoSuggestService {
-  /** Where the metadata says nothing, an entry shows as in a look-up: its name, and its key behind it. */
+  /** Makes entries of rows. Without a template an entry shows as in a look-up: its name, and its key behind it. */
   transformData(rows: Record<string, unknown>[], isPophelp = false, metadata: DisplayMetadata = {}): SuggestItem[] {
     const { suggestMetadata, chipMetadata, valueFields } = metadata;
     return rows.map((row) => {

@@ -141,7 +141,7 @@ export class QVTextComponent extends FormControlBase<string> {
   }
 }
 
-/** What the validators of the kit have found in a control. */
+/** The errors that the kit's validators have found in a control. */
 @Component({
   selector: 'qv-error-list',
   changeDetection: ChangeDetectionStrategy.Eager,
@@ -191,7 +191,7 @@ export class QVAttachmentImageComponent {
     :host {
       display: flex;
     }
-    /* The button beside it does the same. */
+    /* The component's own button replaces the browser's. */
     input::-webkit-search-cancel-button {
       display: none;
     }

@@ -44,7 +44,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
   /** "15:05", where no form holds the time. */
   readonly qvValue = input('');
   readonly readOnly = input(false, { transform: booleanAttribute });
-  /** One button with the whole time, in place of two fields. */
+  /** True for one button with the whole time, in place of two fields. */
   readonly isCustomTimePicker = input(false, { transform: booleanAttribute });
   /** Each whole time that was picked or entered. */
   readonly onTimeSelection = output<TimeSelection>();
@@ -57,7 +57,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
   protected readonly isShowClock = signal(false);
   protected readonly isHrsClick = signal(true);
   protected readonly fault = signal('');
-  /** The time that the form knows. */
+  /** The time that was last reported to the form. */
   private reported = '';
   protected readonly isLocked = computed(() => this.readOnly() || this.formDisabled());
 
@@ -90,7 +90,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     this.fault.set('');
   }
 
-  /** Hours and minutes count together, when both fields are left. */
+  /** Checks hours and minutes together, when the user has left both fields. */
   protected leave({ relatedTarget }: FocusEvent, group: HTMLElement): void {
     if (group.contains(relatedTarget as Node | null)) return;
     this.validate();
@@ -110,7 +110,10 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     if (step || (key.length === 1 && !/\d/.test(key) && !ctrlKey && !metaKey)) event.preventDefault();
   }
 
-  /** Phones tell no keys, and a text may be pasted: a whole time fills both fields. */
+  /**
+   * Takes a text that was typed or pasted. A whole time fills both fields. Phones do not report single keys, so the
+   * text is cleaned here.
+   */
   protected enter(unit: Unit, field: HTMLInputElement): void {
     const [, hours, minutes] = /^\s*(\d\d?)\s*[:.]\s*(\d\d)\s*$/.exec(field.value) ?? [];
     if (hours && minutes) {
@@ -153,7 +156,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
   setValues(): void {
     this.hhTime.set(pad((Number(this.hhTimePopUp()) % 12) + (this.amPmTimePopUp() === 'PM' ? 12 : 0)));
     this.mmTime.set(pad(this.mmTimePopUp()));
-    // The same time is a choice, too.
+    // This reports the time again, also when the user has chosen the same one.
     this.reported = '';
     this.validate();
     this.isShowClock.set(false);
@@ -173,7 +176,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     if (event.type === 'pointerdown') dial.setPointerCapture(event.pointerId);
     const { left, top, width, height } = dial.getBoundingClientRect();
     const angle = Math.atan2(event.clientX - left - width / 2, top + height / 2 - event.clientY) / (2 * Math.PI);
-    // A finger that only taps means the number that it covers.
+    // A tap with a finger selects the nearest number on the dial, which has one for every five minutes.
     const step = event.type === 'pointerdown' && event.pointerType === 'touch' ? 5 : 1;
     if (this.isHrsClick()) this.selectHH(Math.round(angle * 12));
     else this.selectMM(Math.round((angle * 60) / step) * step);

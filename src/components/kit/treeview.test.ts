@@ -38,3 +38,16 @@ test('a parent and its children are checked together, and the leaves are told', 
   await userEvent.keyboard('{ArrowUp}{Enter}');
   expect(onSelect).toHaveBeenLastCalledWith([]);
 });
+
+test('a parent checks and clears its children beside one that is disabled', async () => {
+  const onSelect = vi.fn();
+  const children = [
+    { text: 'North', value: 'N' },
+    { text: 'South', value: 'S', disabled: true },
+  ];
+  await show(QVTreeviewComponent, { items: [{ text: 'All', children }], onSelect });
+  const all = page.getByRole('treeitem', { name: 'All' });
+  await all.click();
+  await all.click();
+  expect(onSelect.mock.calls).toEqual([[['N']], [[]]]);
+});

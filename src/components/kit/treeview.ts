@@ -25,7 +25,7 @@ export interface TreeItem {
   itemData?: Record<string, unknown>;
 }
 
-/** How items show their rows, and where their values stand: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
+/** Template of the items, and the columns with their values: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
 export interface TreeLayout {
   value?: string;
   template?: string;
@@ -47,7 +47,7 @@ export function treeOf(rows: readonly (Record<string, unknown> & { id: string })
     item === other || childrenOf(other).some((child) => isBelow(item, child));
   return [...items.values()].filter((item: TreeItem) => {
     const above: TreeItem | undefined = items.get(String(item.itemData![parent] ?? ''));
-    // Rows that name each other stand beside each other.
+    // Rows that name each other as parents stand side by side.
     if (!above || isBelow(above, item)) return true;
     above.children!.push(item);
     return false;
@@ -154,7 +154,7 @@ export class QVTreeviewComponent {
   readonly layout = input<TreeLayout>();
   /** "right-expand", "left-expand", "multi-key-expand" with templates of the parent, or a plain list of texts. */
   readonly itemTemplate = input('');
-  /** One for each level; the last one serves for all below it. */
+  /** Templates by level. The last one also serves for all levels below it. */
   readonly itemTemplates = input<string[]>([]);
   readonly selectedValues = input<readonly string[] | null>([]);
   readonly expansioIconPos = input('right');
@@ -227,10 +227,10 @@ export class QVTreeviewComponent {
   protected toggle(item: TreeItem): void {
     if (item.disabled) return;
     if (!this.hasBoxes()) return this.tree().toggle(item);
-    const isChecked = this.placeOf(item).state === 'checked';
     const checked = new Set(this.checkedLeaves());
-    for (const leaf of leavesOf(item)) {
-      if (leaf.disabled) continue;
+    const free = leavesOf(item).filter(({ disabled }) => !disabled);
+    const isChecked = free.every((leaf) => checked.has(leaf));
+    for (const leaf of free) {
       if (isChecked) checked.delete(leaf);
       else checked.add(leaf);
     }

@@ -7,7 +7,7 @@ const validator = (type: () => Type<Validator>) => ({
   multi: true,
 });
 
-/** Lets the form look again when the validator itself has changed. */
+/** Base of the kit's validators. The form validates again when an input of the validator has changed. */
 @Directive()
 abstract class KitValidator implements Validator {
   private notify = () => {};
@@ -87,7 +87,7 @@ export class TextAreaValidatorDirective extends KitValidator {
   }
 }
 
-/** Any text will do. */
+/** Accepts any text. */
 @Directive({ selector: '[textbox-validator]', providers: [validator(() => TextboxValidatorDirective)] })
 export class TextboxValidatorDirective implements Validator {
   readonly invalidMessage = input<string>();

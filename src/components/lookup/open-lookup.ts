@@ -8,7 +8,7 @@ import { keyOf, nameOf, PophelpService, type LookupRequest, type LookupRow } fro
 export interface LookupQuestion {
   object: string;
   field: string;
-  /** What stands in the field so far. */
+  /** The text that stands in the field so far. */
   typed?: string;
   /** Values of the form, by field. */
   values?: Record<string, unknown>;
@@ -16,13 +16,13 @@ export interface LookupQuestion {
   request?: Partial<Omit<LookupRequest, 'OBJ_NAME' | 'FIELD_NAME' | 'PARAMXML'>>;
 }
 
-/** How the rows are shown, and which are chosen already. */
+/** Layout of the rows, and the keys that are chosen already. */
 interface LookupView {
   title?: string;
   several?: boolean;
-  /** Keys. */
+  /** Keys of the rows that are chosen already. */
   chosen?: readonly string[];
-  /** How a row is written, with placeholders: `<b>{{NAME}}</b> {{CITY}}`. */
+  /** Layout of a row, with placeholders: `<b>{{NAME}}</b> {{CITY}}`. */
   layout?: string;
   /** Shows rows under the ones that they name: `{ value: 'cust_code', parent: 'head_office' }`. */
   tree?: TreeLayout;
@@ -31,7 +31,7 @@ interface LookupView {
 export interface LookupAnswer {
   /** Names of the chosen rows, joined by ", ". */
   value: string;
-  /** One for each row; `keysOf(row.id)` has all parts of a composite one. */
+  /** One key for each row; `keysOf(row.id)` has all parts of a composite one. */
   keys: string[];
   rows: LookupRow[];
 }
@@ -50,7 +50,7 @@ function requestOf({ object, field, values, request }: LookupQuestion): LookupRe
 export const loadLookup = (question: LookupQuestion): Promise<LookupRow[]> =>
   currentApplication().injector.get(PophelpService).load(requestOf(question), question.typed);
 
-/** Lets the user choose from a look-up, in a window over the page. Null when he leaves it at that. */
+/** Lets the user choose from a look-up, in a window over the page. Null when he closes it without a choice. */
 export async function openLookup(question: LookupQuestion & LookupView): Promise<LookupAnswer | null> {
   const { title = '', typed = '', several = false, chosen = [], layout = '', tree } = question;
   const overlay = openOverlay<LookupRow[]>(PophelpPickerComponent, {

@@ -70,7 +70,7 @@ function modeOf(option: string): Mode {
 })
 export class PophelpPickerComponent {
   readonly request = input.required<LookupRequest>();
-  /** What the user has typed so far: the search begins with it. */
+  /** The text that the user has typed so far. The search begins with it. */
   readonly typed = input('');
   readonly title = input('');
   /** "datatree" is a tree; "vxqlayout" hands over all rows as soon as they are chosen together. */
@@ -78,7 +78,7 @@ export class PophelpPickerComponent {
   readonly multi_opt = input('');
   /** Keys that are chosen already. */
   readonly filterValue = input<string[]>([]);
-  /** How a row is written, where its name and key are not enough; for a tree, also its columns. */
+  /** Layout of a row, where its name and key are not enough; for a tree, also its columns. */
   readonly layout = input<string | TreeLayout>('');
   readonly showHeader = input(true);
   readonly showFooter = input(true);
@@ -103,7 +103,7 @@ export class PophelpPickerComponent {
   protected readonly loading = signal(true);
   protected readonly failure = signal('');
   protected readonly searchValue = linkedSignal(() => this.typed());
-  /** The server lists what suits the typed text. Another search needs the rest of the rows, too. */
+  /** The text by which the server narrows the rows. It is empty for a search that needs the other rows, too. */
   private readonly asked = computed(() => (this.searchValue().startsWith(this.typed()) ? this.typed() : ''));
   protected readonly selPophelpDetails = linkedSignal<LookupRequest, readonly LookupRow[]>({
     source: this.request,
@@ -173,7 +173,7 @@ export class PophelpPickerComponent {
 
   protected isChosen = (row: LookupRow): boolean => this.selPophelpDetails().includes(row);
 
-  /** The second tap on a row hands it over. */
+  /** Chooses a row. A second tap on the same row hands it over. */
   protected choose(row: LookupRow): void {
     if (this.mode() === 'multiple')
       return this.selPophelpDetails.update((rows) =>

@@ -56,7 +56,7 @@ export class PophelpService {
     const parameters = {
       ...{ OBJ_NAME, ACTION: '', FIELD_NAME, ...form, EDITOR_ID: EDITOR_ID ?? '' },
       [FIELD_NAME.toUpperCase()]: typed,
-      // Whatever the field is called.
+      // This stands last, so that a field called "ACTION" does not replace it.
       ACTION: 'AUTO_SEARCH_POPHELP',
     };
     try {

@@ -7,8 +7,8 @@ export interface FormPage extends Widget {
   /** Gives the focus to the first field that takes it. */
   focusFirst(): void;
   /**
-   * Takes in what is still being typed. False when the form cannot be left as it is: what is missing or wrong stands at
-   * its fields then, and the first of them has the focus.
+   * Commits the text that is still being typed, and returns whether the form can be left. If not, messages stand at the
+   * missing and wrong fields, and the first of them has the focus.
    */
   check(): boolean;
 }

@@ -8,7 +8,7 @@ const act =
     if (button) run(button, style);
   };
 
-/** What a script of the object may do with a button, by its title. */
+/** Functions by which the object's script changes a button of the summary. They find it by its title. */
 const buttonFunctions = {
   enableSummaryButton: act((button) => (button.disabled = false)),
   disableSummaryButton: act((button) => (button.disabled = true)),

@@ -1,6 +1,6 @@
 import { h, Widget } from '../../kit/index.ts';
 
-/** Shows while a process runs on the server. Nobody has to wait in front of it. */
+/** The page that shows while a process runs on the server. The user can leave it meanwhile. */
 export class RunningPage extends Widget {
   constructor(title: string, goOn: () => void) {
     super(

@@ -17,7 +17,7 @@ import {
 } from '../../objects/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 
-/** Picture of a button where the server has none, and what the user is asked before. */
+/** Picture of a button where the server has none, and the question that the user must confirm first. */
 export const kinds: Record<ActionKind | 'link', { picture: string; question: string }> = {
   begin: { picture: mdiPlus, question: 'Do you want to enter another one?' },
   open: { picture: mdiPencil, question: 'Do you want to open this one again?' },
@@ -38,13 +38,13 @@ export function getSummaryActions(transaction: OpenTransaction, isWaiting: boole
   const found: [ActionInfoBean, ActionKind][] = [];
   for (const action of transaction.details.getActions(getSummaryForm(transaction))) {
     const kind = getActionKind(action);
-    // The server can do nothing with what it does not know yet.
+    // The server does not know a waiting transaction, so it cannot run actions on it.
     const isPossible = !isWaiting || kind === 'begin' || kind === 'remove';
     const isNew = action.id.trim().toUpperCase() === 'N';
     const isRefused = kind === 'begin' && isNew && transaction.offline?.isInOfflineEdit;
     if (kind && kind !== 'view' && isPossible && !isRefused) found.push([action, kind]);
   }
-  // One without a title takes up a place all the same.
+  // An action without a title has no button, but counts towards the limit.
   return found.slice(0, mostButtons).filter(([{ title }]) => title.trim());
 }
 

@@ -73,7 +73,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
         'div',
         { id: 'summaryActionPanel', class: 'summaryBtnPanel' },
         ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
-        // What the server does not know yet leads nowhere.
+        // A waiting transaction has no links, because the server does not know it yet.
         ...(isWaiting ? [] : getSummaryLinks(screen.transaction, this.record)).map((link) =>
           drawButton(link.title.trim(), icon(kinds.link.picture), () => void this.follow(link)),
         ),
@@ -82,7 +82,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     );
   }
 
-  /** Stands in front of the editor until it ends. Escape and the device's Back close it as its button does. */
+  /** Opens the summary in front of the editor. Escape and the device's Back close it as its button does. */
   show(): void {
     const { transaction } = this.screen;
     this.element.showModal();
@@ -116,7 +116,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     return button;
   }
 
-  // What the buttons do
+  // Actions of the buttons
 
   private readonly steps: Record<ActionKind, (action: ActionInfoBean) => unknown> = {
     begin: () => this.startEditor('A'),
@@ -151,13 +151,13 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     }
   }
 
-  /** The linked screen takes the place of the editor: Back leads to what was open before. */
   private get record(): RecordAtHand {
     const { details, data } = this.screen.transaction;
     const values = this.saved.rows.find(({ formNo }) => formNo === 1)?.values ?? data.getRows(1)[0]?.values ?? {};
     return { details, key: this.saved.tranId, values };
   }
 
+  /** The linked screen takes the place of the editor: Back leads to what was open before. */
   private async follow(link: RecordChoice): Promise<void> {
     if (this.isBusy) return;
     this.isBusy = true;
@@ -186,14 +186,14 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     const { offline } = this.screen.transaction;
     if ((await this.performServiceAction(action)) === null) return;
     if (offline?.isKept) {
-      // It was sent from the device, where today's summary counts it.
+      // The device's summary of today counts the transaction, so it must hear of the deletion.
       syncTodaysDashboard(offline, offline.forms, 'D');
       void deviceValue('LAST_TRANS_XML').remove();
     }
     this.screen.leave();
   }
 
-  /** The record as it is after an action. */
+  /** Draws the summary again after an action has changed the record. */
   private async showChange(told: StatusChange): Promise<void> {
     const { details, objName } = this.screen.transaction;
     const data = parseXml(this.saved.dataXml);
@@ -208,7 +208,10 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     this.preview = preview;
   }
 
-  /** Has the server run an action on the saved record. Gives its answer; null when it did not, as the user knows. */
+  /**
+   * Has the server run an action on the saved record. Returns the answer, or null after a failure that the user was
+   * told.
+   */
   private async performServiceAction(action: ActionInfoBean): Promise<string | null> {
     const { details, objName } = this.screen.transaction;
     const { tranId: key } = this.saved;

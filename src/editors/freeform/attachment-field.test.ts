@@ -42,7 +42,7 @@ test('a line of a saved record has documents of its own', async () => {
   await page.getByText('Olive oil').click();
   await vi.waitFor(() => expect(document.querySelector('[id$=pictures] button')).toBeTruthy());
   const asked = suite.requests.filter(({ url, body }) => /REF_ID=RT-1001/.test(url + String(body)));
-  // Only those of the record itself, on its first page.
+  // The record's key is used only for its own documents, not for the pictures of a line.
   expect(asked.every(({ url, body }) => !/pictures/.test(url + String(body)))).toBe(true);
 });
 

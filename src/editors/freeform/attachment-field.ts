@@ -27,7 +27,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     void this.fill();
   }
 
-  /** Key of the saved record, for its own documents. Its lines are of other forms than the first. */
+  /** Key of the saved record; empty on other forms than the first, because these hold its lines. */
   private get recordKey(): string {
     return readFieldId(this.fieldId)?.formNo === 1 ? this.settings.transaction.key : '';
   }
@@ -37,7 +37,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
   }
   protected override show(): void {}
 
-  /** The code comes with the first form that has documents. */
+  /** Draws the documents. Their code is loaded when the first form needs it. */
   private async fill(): Promise<void> {
     try {
       const { AttachmentsPlugin } = await import('../../plugins/attachments/index.ts');
@@ -52,7 +52,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
         onViewed: (document, since) => this.onViewed(document, since),
       });
       this.onDispose(() => plugin.dispose());
-      // Without a network nothing of a new record has left the device.
+      // The server does not have the documents of a new record that the device keeps.
       const isNew = this.value ? !transaction.key && transaction.offline : !this.recordKey;
       const part = readOnly ? plugin.getViewUI() : isNew ? plugin.getAddUI() : plugin.getEditUI();
       this.control.replaceChildren(part.element);
@@ -76,7 +76,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     };
   }
 
-  /** New files wait with the transaction, so that they arrive when it does. */
+  /** Returns the id under which new files wait on the device, so that they are sent with the transaction. */
   private noteCachingId(): string {
     const { objName, editorId } = this.settings.transaction;
     const cachingId = `A${editorId}`;
@@ -84,7 +84,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     return cachingId;
   }
 
-  /** On a card, documents that come with it are its content. */
+  /** Reports how long a read-only document was open. On a card such documents are the content. */
   private onViewed({ id, name, fileType }: DocumentEntry, since: number): void {
     if (!this.settings.readOnly) return;
     const { formNo, domId } = readFieldId(this.fieldId)!;
@@ -102,9 +102,9 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
 
   private onDone({ action, seen }: DoneEvent): void {
     const { host, transaction } = this.settings;
-    // A file that waits with the transaction is given up with it: whoever aborts is asked first.
+    // Aborting the transaction also deletes its waiting files, so the user must be asked first.
     if (transaction.offline && (action === 'ADD' || action === 'REPLACE')) transaction.isChanged = true;
-    // A saved record is found by its key.
+    // Documents under the record's key need no reference id in the field.
     if (action !== 'DELETE' && !this.value && this.refId !== this.recordKey) host.setValue(this.fieldId, this.refId);
     // The object's script may fill fields with what the assistant's camera has seen.
     const field = seen && readFieldId(this.fieldId);

@@ -1,7 +1,7 @@
 import { h } from '../../kit/index.ts';
 import { InputField, UploadField, type FieldSettings } from '../../widgets/index.ts';
 
-/** A document that goes to the suite as soon as it is chosen. The value is what the suite answers: its name there. */
+/** A document that goes to the suite as soon as it is chosen. The value is the name that the suite gives it. */
 export class DocumentField extends InputField<HTMLOutputElement> {
   constructor(settings: FieldSettings, objName: string) {
     super(h('output', {}), settings, 'custom');

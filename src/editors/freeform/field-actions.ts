@@ -3,14 +3,14 @@ import type { FormField } from '../../contract/index.ts';
 import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
 import { bringsKeyboard, type InputField, type TextSettings } from '../../widgets/index.ts';
 
-/** What a field does with its text beside keeping it. */
+/** A button beside a field that uses its text: to call, to write a mail or to open a page. */
 export interface FieldAction {
   kind: NonNullable<TextSettings['kind']>;
   name: string;
   picture: string;
-  /** What the device opens for the text; the empty text when it is not fit for it. */
+  /** Address that the device opens for the text; empty when the text is unsuitable. */
   addressOf(text: string): string;
-  /** Told to the user when the text is not fit. */
+  /** Message for the user when the text is unsuitable. */
   refusal?: string;
   target?: string;
 }
@@ -44,7 +44,7 @@ const actions: Record<string, FieldAction> = {
   },
 };
 
-/** Fields that hold a number or an address whatever their layout says of it. */
+/** Formats of fields that have an action by their name, even if their layout gives them none. */
 const known: Record<string, string> = { mobile_no: '[phone]', email_addr: '[email]' };
 
 export const getFieldAction = ({ format, name }: Pick<FormField, 'format' | 'name'>): FieldAction | undefined =>

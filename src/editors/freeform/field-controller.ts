@@ -38,13 +38,16 @@ export class FieldController {
     const [input] = [...this.fields].find(([, field]) => field.name === name) ?? [];
     this.enter(input);
   }
-  /** As Tab does: what is typed now takes the place of what stands in the field. */
+  /** Moves the focus to an input and selects its text, as Tab does. */
   private enter(input: InputField | undefined): void {
     input?.control.focus();
     if (input?.control instanceof HTMLInputElement) input.control.select();
   }
 
-  /** Whether the row can be left. What is missing or unreadable is told at each field, and the first has the focus. */
+  /**
+   * Whether the row can be left. Missing and unreadable values are marked at their fields, and the first one gets the
+   * focus.
+   */
   check(): boolean {
     this.inputOf(document.activeElement)?.commit();
     const wrong = [...this.fields].filter(([input, field]) => {
@@ -78,7 +81,7 @@ export class FieldController {
       hasNew ||= fault !== '' && fault !== input.error;
       input.error = fault;
     }
-    // What the server has found must be seen; a user who is typing by then is left in peace.
+    // A new fault is scrolled into view, unless the user is typing in this row.
     if (!hasNew || element.contains(document.activeElement)) return;
     this.owner.reveal([...this.inputs.values()].find(({ error }) => error)!);
   }
@@ -95,7 +98,7 @@ export class FieldController {
     return target instanceof Element ? this.inputs.get(target.id) : undefined;
   }
 
-  /** The input has checked itself by now. */
+  /** Passes the fault that the input has found in its text on to the transaction. */
   private onChange({ target }: Event): void {
     const input = this.inputOf(target);
     if (input) this.owner.transaction.faults.set(input.fieldId, input.error);
@@ -107,7 +110,7 @@ export class FieldController {
     const isPlain = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.isComposing;
     if (!input || !isPlain || event.defaultPrevented || isTextArea(event.target)) return;
     event.preventDefault();
-    // A key that is held down leads on once.
+    // Holding the key down moves the focus only once.
     if (event.repeat) return;
     const field = this.fields.get(input)!;
     const next = this.findNext(input);

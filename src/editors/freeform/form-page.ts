@@ -54,7 +54,9 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
     this.followWidth();
   }
 
-  /** Only the width counts, so what is watched has no height: the columns change that of the page. */
+  /**
+   * Adapts the columns to the width of the page. The observed element has no height, because the columns change that.
+   */
   private followWidth(): void {
     const ruler = this.element.appendChild(h('div'));
     const size = new ResizeObserver(() => resizeMainContentPanel(this.element, this.boxes.length > 0));
@@ -94,7 +96,7 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
     return this.fields.check();
   }
 
-  /** Also out of a closed group box. */
+  /** Scrolls to the input. A closed group box around it opens. */
   reveal({ element }: InputField): void {
     const box = this.boxes.find((other) => other.element.contains(element));
     if (box && !box.open) box.open = true;

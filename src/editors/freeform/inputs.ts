@@ -33,14 +33,14 @@ import { RouteField } from './route-field.ts';
 import { SwitchesField } from './switches-field.ts';
 import { createWeighField } from './weigh-field.ts';
 
-/** What fields stand in: the page of a form's row, or a line of a list. */
+/** The owner of a row's fields: the page of a form's row, or a line of a list. */
 export interface RowOwner {
   readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly domId: number;
   /** Keeps the values. */
   readonly host: FieldHost;
-  /** The fields have their names elsewhere, as over the columns of a table. */
+  /** The names of the fields show elsewhere, as over the columns of a table. */
   readonly hasTitles?: boolean;
   /** Brings one of its fields into view. */
   reveal(input: InputField): void;
@@ -50,7 +50,7 @@ export interface RowOwner {
 
 export const labelOf = ({ label, name }: FormField): string => label || getDefaultDisplayName(name);
 
-/** Where the field does not say how long its answers may be. */
+/** Longest answer, in characters, if the field has no limit of its own. */
 const longestAnswers = 4000;
 
 type Make = (settings: TextSettings, field: FormField, owner: RowOwner) => InputField;
@@ -64,7 +64,7 @@ const text: Make = (settings, field, owner) => {
   const definition = owner.transaction.details.pophelps.get(field.name);
   if (definition) {
     const box = new LookupField({ ...settings, ...lookupOf(owner, field, definition) });
-    // People have faces, whatever their lookup tells.
+    // Employees are shown with their picture, even if the lookup names none.
     const pictured = definition.thumbObj || (field.name.startsWith('employee') && 'employee');
     if (pictured) addFieldPicture(box, owner, pictured);
     return box;
@@ -78,7 +78,7 @@ const text: Make = (settings, field, owner) => {
 
 const byType: Partial<Record<DataType, Make>> = { number, decimal: number, date, datetime: dateAndTime };
 
-/** A style that is missing here is edited as its type of data, and what has none as text. */
+/** Inputs by edit style. For other styles the type of data decides, and the last resort is a text. */
 const byStyle: Partial<Record<EditStyle, Make>> = {
   textarea: (settings) => new VeltoTextBox({ ...settings, multiline: true }),
   checkbox: (settings) => new VeltoCheckBox(settings),
@@ -109,17 +109,17 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
   switches: (settings, { options }) => new SwitchesField({ ...settings, questions: options ?? new Map() }),
   layout: (settings, { options }) => new VeltoMultiLayoutWidget({ ...settings, parts: options ?? new Map() }),
 };
-/** These do something else with their options than to offer one of them. */
+/** Edit styles whose options are not a list to choose from. */
 const withOptions: EditStyle[] = ['tokens', 'layout', 'switches'];
 
-/** Formats that the inputs know themselves. The others are drawn by whoever has registered for them. */
+/** Inputs for the formats that are built in. Other formats are registered by the features that draw them. */
 const byFormat: Record<string, Make> = {
   '[datetime]': (settings) =>
     new VeltoDateBox({ ...settings, format: VeltoConstants.applDateTimeFormat, minuteStep: 5 }),
   multiInput: byStyle.multi!,
   '[multiInput]': byStyle.multi!,
 };
-/** Enter ends one of its texts. */
+/** Whether the field holds several texts. Enter ends one of them. */
 export const takesSeveral = ({ editStyle, format }: FormField): boolean =>
   editStyle === 'multi' || byFormat[format] === byStyle.multi;
 

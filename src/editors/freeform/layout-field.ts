@@ -7,8 +7,8 @@ interface LayoutSettings extends FieldSettings {
 }
 
 /**
- * A field that keeps several values, such as the lines of an address, as one JSON object. A value that the field alone
- * has is its plain text.
+ * A field that keeps several values, such as the lines of an address, as one JSON object. If only the value with the
+ * field's own name is filled in, it is kept as plain text.
  */
 export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, LayoutSettings> {
   declare private values: Record<string, string>;

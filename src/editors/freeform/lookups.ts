@@ -4,7 +4,7 @@ import { cacheKey } from '../../objects/index.ts';
 import { autoSearchPath, getMVPopUpXmlString, type LookupSettings, type PophelpRequest } from '../../widgets/index.ts';
 import type { RowOwner } from './inputs.ts';
 
-/** The question for a field's lookup, with its row as it stands by now. */
+/** The request for a field's lookup, with the current values of its row. */
 function requestOf({ transaction, formNo, domId }: RowOwner, { name }: FormField, { sqlInput }: PophelpMetadata) {
   const { objName, key, mode, data, server, start } = transaction;
   return {
@@ -38,7 +38,7 @@ export function lookupOf(
     query: definition.sqlStr === '?' ? search : undefined,
     list(renewed) {
       const request = requestOf(owner, field, definition);
-      // The list is another one for other values of the columns that its query takes in.
+      // The copy of the list is kept by the values that its query uses, because they change the list.
       const columns = definition.sqlInput.match(/\w+/g) ?? [];
       const { values = {} } = transaction.data.getRow(formNo, domId) ?? {};
       const told = columns.map((name) => checkNull(values[name]));

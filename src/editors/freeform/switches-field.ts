@@ -13,7 +13,7 @@ export class SwitchesField extends InputField<HTMLDivElement, SwitchesSettings> 
   constructor(settings: SwitchesSettings) {
     super(h('div', { role: 'group', 'aria-label': settings.label }), settings, 'custom');
     this.control.addEventListener('click', () => this.commit());
-    // All begin with Yes: what shows is what is saved, also where nobody touches it.
+    // Each answer begins as Yes. It is stored at once, so that an untouched field is saved as it shows.
     const { host, readOnly } = settings;
     if (!readOnly && !host.getValue(this.fieldId)) host.setValue(this.fieldId, this.read());
   }

@@ -18,13 +18,13 @@ interface Cell {
 /** The rows of a form as a table, which is typed into. A row's button opens its page. */
 export class CellTable extends Panel {
   private readonly fields: readonly FormField[];
-  /** Columns behind the others: their documents are added and opened in place. */
+  /** Columns with documents, which stand behind the others. Documents are added and opened in place. */
   private readonly documents: readonly FormField[];
   private readonly body = h('tbody');
   private readonly cells = new Map<Element, Cell>();
   private readonly lines = new Map<number, { element: HTMLTableRowElement; cells: Cell[]; documents: InputField[] }>();
   private readonly editor: VeltoCustomCell;
-  /** Stands over the table, where cells have no room for it. */
+  /** Message about a wrong cell. It stands over the table, because cells have no room for it. */
   private readonly fault = h('p', { class: 'gridFault', role: 'alert' });
   private readonly formNo: number;
 
@@ -79,7 +79,7 @@ export class CellTable extends Panel {
     return Number(element.closest('tr')!.dataset.row);
   }
 
-  /** Rows that are there already keep their cells, and the one that is typed into its input. */
+  /** Shows these rows. Existing ones keep their cells, and the input that the user is typing into. */
   setItems(rows: readonly TransactionRow[]): void {
     const numbers = new Set(rows.map(({ domId }) => domId));
     for (const [domId, { cells, documents, element }] of this.lines)
@@ -176,7 +176,7 @@ export class CellTable extends Panel {
         const name = writeFieldId({ formNo: this.formNo, domId: this.rowOf(element), name: field.name });
         const isMissing = model.isMandatory && !model.isProtect && !model.data.trim();
         if (isMissing) faults.set(name, `${model.colName} must be filled.`);
-        // A text that is no value keeps its cell open.
+        // A cell with an unreadable text is still open, and its input has the fault.
         const fault = (model.isEditing && input?.fault) || faults.get(name);
         if (!fault || model.isProtect) continue;
         if (model.isEditing) input?.control.focus();

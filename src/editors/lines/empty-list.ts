@@ -3,7 +3,7 @@ import type { OpenTransaction } from '../transaction/index.ts';
 
 const inSentence = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
 
-/** Stands where a form has no rows yet. */
+/** The text that shows in a form without rows. */
 export function describeEmptyList({ details, objName, start, way, isReadOnly }: OpenTransaction): string {
   const { formNo } = way.place;
   if (formNo === taxForm) return `There is no entries done in Tax Calculation for '${objName}'.`;

@@ -61,7 +61,7 @@ export class LineList extends Panel implements FormPage {
     draw();
   }
 
-  /** A scanner types where the focus is. */
+  /** Whether the list has a scan box. It needs the focus, because a scanner types there. */
   get takesScans(): boolean {
     return this.scans !== null;
   }
@@ -75,12 +75,12 @@ export class LineList extends Panel implements FormPage {
   get focusedLine(): number {
     return this.cards.indexOf(document.activeElement);
   }
-  /** Keys go on at the line, or at the last one. */
+  /** Gives the focus to the line with this index, or to the last one. */
   focusLine(index: number): void {
     const line = this.cards.find(Math.min(index, this.shown.length - 1));
     line?.querySelector<HTMLElement>('.line-texts')?.focus();
   }
-  /** Keys go on at the row whose page has closed. */
+  /** Gives the focus to the row whose page has closed. */
   focusRow(domId: number): void {
     const index = this.shown.findIndex((row) => row.domId === domId);
     this.focusLine(Math.max(0, index));
@@ -94,7 +94,7 @@ export class LineList extends Panel implements FormPage {
     return !(this.cards instanceof CellTable) || this.cards.check();
   }
 
-  /** Adds a line: in the table, or on a page of its own. Gives the page where it is typed, if that is this one. */
+  /** Adds a line: in the table, or on a page of its own. Returns this page if the line is in its table. */
   async addLine(): Promise<FormPage | boolean> {
     const { cards, transaction } = this;
     if (!(cards instanceof CellTable)) return transaction.rows.add();

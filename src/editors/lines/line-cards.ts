@@ -22,7 +22,7 @@ export class LineCards {
   ) {
     const { details, way } = transaction;
     this.formNo = way.place.formNo;
-    // The value of documents is an id.
+    // An attachment field is left out, because its value is an id that tells the user nothing.
     const isTelling = ({ editStyle, visible }: FormField) => visible && editStyle !== 'attach';
     this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(isTelling);
     this.drawTitle = compileRowTitle(details, this.formNo);
@@ -53,7 +53,7 @@ export class LineCards {
     const card = new Panel(h('li', { class: row.selected === 'Y' ? 'chosen' : '' }));
     const touched = card.add(new TouchWidget(texts, () => void this.open(row.domId)));
     if (domId === row.domId) touched.element.ariaCurrent = 'true';
-    // Beside a row's page the list only leads from one to the next.
+    // Beside a row's page, cards have no buttons: they only lead to other rows.
     if (domId) return card;
     if (row.values.additional_info) card.element.append(createInfoButton(transaction, row));
     if (!transaction.isReadOnly && isOwn(row) && this.formNo !== taxForm)
@@ -75,7 +75,7 @@ export class LineCards {
   }
 }
 
-/** Shows what a row has to tell beside its fields. */
+/** The button that shows the additional information of a row. */
 export function createInfoButton({ objName }: OpenTransaction, { values }: TransactionRow): HTMLElement {
   const show = () => void showLinkPopup(objName, values.additional_info!);
   const attributes = { type: 'button', 'aria-label': 'More information', onclick: show };

@@ -4,20 +4,20 @@ import { askSuite, tellFailure } from '../../net/index.ts';
 import { transformXml } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
 
-/** The object's style sheet for what is told beside a row. The device keeps it. */
+/** The object's style sheet for the additional information of its rows. The device keeps a copy. */
 async function findStyleSheet(objName: string): Promise<string> {
   const copy = userCopy(`${objName}_addl_info_xsl`);
   const kept = await copy.read();
   if (kept) return kept;
   const servlet = `webqxt/xsl/${encodeURIComponent(objName)}_addl_info.xsl`;
   const text = await askSuite({ servlet, quiet: true });
-  // A page in its place would stay there for good.
+  // Another answer, such as an error page, must not be kept: the copy is never asked for again.
   if (!/<xsl:(stylesheet|transform)\b/.test(text)) throw new Error('This cannot be shown.');
   await copy.keep(text);
   return text;
 }
 
-/** Shows what a row has to tell beside its fields. */
+/** Shows the additional information of a row. */
 export async function showLinkPopup(objName: string, additionalInfo: string): Promise<void> {
   try {
     const markup = await whileBusy(async () => transformXml(additionalInfo, await findStyleSheet(objName)));

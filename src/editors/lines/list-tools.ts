@@ -4,10 +4,10 @@ import { createRowFilter, type ObjDetails, type RowFilter, type RowList } from '
 import type { OpenTransaction } from '../transaction/index.ts';
 import { asksForSearch, readAutoSearch, type ValueFilter } from './search.ts';
 
-/** So many are worth a search and a filter. */
+/** Number of rows from which on a list has a search and a filter. */
 const manyRows = 10;
 
-/** What stands above the rows of a form and narrows them: a search, and the filters that the user has. */
+/** The tools above the rows of a form: a search, and the filters that the user has. */
 export class ListTools extends Panel implements RowList {
   readonly formNo: number;
   private readonly search: ValueFilter;
@@ -52,7 +52,7 @@ export class ListTools extends Panel implements RowList {
     const isFound = !searched || search({ ...row.values, ...names }, searched);
     return isFound && (filter?.keeps(row) ?? true);
   }
-  /** Rows may be hidden. */
+  /** Whether the search or a filter may hide rows. */
   get isNarrow(): boolean {
     return this.searched !== '' || (this.filter?.isActive ?? false);
   }
@@ -60,7 +60,7 @@ export class ListTools extends Panel implements RowList {
     return this.searched !== '';
   }
 
-  /** Other rows are there now. */
+  /** Updates the tools after rows were added or removed. */
   follow(): void {
     const isShort = this.rows.length < manyRows;
     if (!isShort && !this.searchBox.parentElement) this.element.prepend(this.searchBox);

@@ -1,8 +1,8 @@
 import { h, Panel, type Widget } from '../../kit/index.ts';
 
-/** So many items are drawn together. */
+/** Number of items that are drawn together. */
 const most = 25;
-/** Height of an item that nobody has seen yet. */
+/** Assumed height, in pixels, of an item that was not drawn yet. */
 let usual = 72;
 
 class Chunk<T> extends Panel<HTMLUListElement> {
@@ -39,7 +39,7 @@ export class LongList<T> extends Panel {
         else if (index >= 0) this.show(index);
       }
     };
-    // Half a screen ahead, also inside the part of the page that scrolls.
+    // Items are drawn half a screen ahead, also inside the part of the page that scrolls.
     this.watch = new IntersectionObserver(follow, {
       rootMargin: '50%',
       scrollMargin: '50%',

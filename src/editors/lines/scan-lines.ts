@@ -44,7 +44,7 @@ export class ScanLines extends Panel {
     );
   }
 
-  /** Null where the form asks for none. */
+  /** Creates the scan box; null where the form asks for no scans. */
   static create(transaction: OpenTransaction, afterScan: AfterScan): ScanLines | null {
     const { details, isReadOnly, way } = transaction;
     const { scanMetadata = '' } = details.getForm(way.place.formNo) ?? {};

@@ -2,14 +2,14 @@ import type { TransactionRow } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 
-/** What rows are worth together; nothing where the form has no amounts. */
+/** The total worth of the rows; empty where the form has no amounts. */
 export function describeWorth({ details }: OpenTransaction, rows: readonly TransactionRow[]): HTMLElement[] {
   const worth = rows[0] && findWorth(details, rows[0].formNo);
   const told = rows.filter(({ values }) => worth && values[worth.name]);
   if (!worth || !told.length) return [];
   const known = told.filter(({ values }) => Number.isFinite(Number(values[worth.name])));
   const total = known.reduce((sum, { values }) => sum + Number(values[worth.name]), 0);
-  // Without the server nobody has worked out the others.
+  // The total is unknown until the server has worked out the worth of each row.
   const shown = known.length === rows.length ? total.toFixed(worth.precision) : '–';
   return [h('strong', {}, `${worth.label} ${shown}`)];
 }

@@ -17,7 +17,7 @@ const known = {
 
 const shortcuts = new Set<string>(Object.values(known).map(([, keys]) => keys));
 
-/** In a text on a Mac, these delete words. */
+/** Whether the key deletes a word. It does so in a text on a Mac. */
 const editsText = ({ key, target }: KeyboardEvent): boolean =>
   /^(Backspace|Delete)$/.test(key) &&
   navigator.platform.startsWith('Mac') &&
@@ -30,7 +30,7 @@ export function shortcutOf(event: KeyboardEvent): string {
   return shortcuts.has(keys) && !editsText(event) ? keys : '';
 }
 
-/** As keyboards print them. */
+/** The keys of a shortcut as keyboards print them. */
 const nameOfKeys = (keys: string) =>
   keys
     .replace('Control', 'Ctrl')
@@ -61,7 +61,7 @@ export class Buttons {
     for (const [slot, name, isWanted, run] of wanted) {
       if (!isWanted) continue;
       const [style, keys] = known[name];
-      // The glyph beside it would be read out as a letter.
+      // Without this label, a screen reader would read the icon's glyph as a letter.
       const told = { 'aria-label': name, 'aria-keyshortcuts': keys, title: `${name} (${nameOfKeys(keys)})` };
       const button = h('button', { type: 'button', class: style, ...told, onclick: () => run(button) }, name);
       this.commands.set(keys, button);
@@ -71,13 +71,16 @@ export class Buttons {
     return slots;
   }
 
-  /** Runs when all bars are drawn. `others` are buttons that stand there beside its own. */
+  /**
+   * Ignores taps for a moment after the buttons have changed. Call this when all bars are drawn; `others` are further
+   * buttons there.
+   */
   settle(...others: HTMLElement[]): void {
     const buttons = [...this.commands.values(), ...others];
     const shown = buttons.map(({ ariaLabel }) => ariaLabel).join();
     if (this.shown && this.shown !== shown) this.changedAt = performance.now();
     this.shown = shown;
-    // The same ones may be drawn once more when the step ends.
+    // The same buttons may be drawn again when the step ends: then only the rest of the time counts.
     const left = this.changedAt + doubleTap - performance.now();
     if (left > 0) keepFingersOff(buttons, left);
   }

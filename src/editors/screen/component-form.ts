@@ -39,7 +39,7 @@ export class ComponentForm extends WallToWallPanel {
     return this.component.isUnsaved;
   }
 
-  /** All values are texts. */
+  /** Describes the transaction to the component, with all values as texts. */
   private describe({ object, forms }: ObjDetails): Record<string, string> {
     const { entry, mode, key = '' } = this.start;
     return {

@@ -48,7 +48,7 @@ function endSession(): void {
   new WallToWallPanel('Sign in').enter();
 }
 
-/** The device sends what waits as soon as the user is in. */
+/** Signs the user in. The device then sends waiting transactions at once. */
 async function signIn(userId: string): Promise<void> {
   VeltoConstants.userId = userId;
   suite.signIn(userId);

@@ -41,7 +41,7 @@ import { TypedAhead } from './typed-ahead.ts';
 /** From this width on, in pixels, a row's page stands beside its list, and a list may be a table. */
 const wideContent = 800;
 
-/** Shows that a step waits for an activity, and lets the user go on without it. Scans are not left behind. */
+/** Shows that a step waits for an activity. The user can go on without it, unless it is a scan. */
 const showPending = (activity: string, moveOn: () => void): (() => void) =>
   busyStack.begin(
     `Waiting for ${activity} activity to get complete`,
@@ -59,11 +59,11 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private readonly notice = h('p', { class: 'editor-notice', role: 'alert' });
   private readonly history: FormHistory | undefined;
   private readonly typedAhead: TypedAhead;
-  /** The record stays as it is, whatever the user may do with others. */
+  /** Whether this screen never offers to edit the record, whatever rights the user has. */
   isViewOnly = false;
   private isMoving = false;
   private isRunning = false;
-  /** The transaction is saved, and what follows has taken the place of its pages. */
+  /** Whether the transaction is saved, and the summary or the success page has replaced its pages. */
   private isFinished = false;
   /** Ends the listening to the transaction at hand. */
   private leaveTransaction = () => {};
@@ -115,7 +115,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     return this.current.isChanged;
   }
 
-  /** Starts the first call. A transaction that does not open leaves no empty screen, and what was typed is kept. */
+  /** Opens the transaction. If that fails, the screen closes, and the texts entered so far are kept. */
   async show(): Promise<void> {
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
@@ -204,7 +204,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     content.element.scrollTop = place.domId ? 0 : (scrolled.get(place.formNo) ?? 0);
     if (shown instanceof LineList && focusedLine >= 0) shown.focusLine(focusedLine);
     else if (shown instanceof LineList && shown.takesScans) shown.focusFirst();
-    // On a phone the keyboard waits until it is asked for.
+    // On a phone, a text field with the focus would open the keyboard before the user asks for it.
     else if (bringsKeyboard()) header.heading.focus({ preventScroll: true });
     else if (shown instanceof LineList && page instanceof FreeFormPage) shown.focusRow(page.domId);
     else shown.focusFirst();
@@ -249,7 +249,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const isOwnList = this.page instanceof LineList && !isReadOnly;
     const isSelecting = !isAtMainForm && transaction.selection.isOpen;
     const choices: Choice[] = isSelecting ? [] : findChoices(this);
-    // Which taxes there are the server knows.
+    // The server decides which taxes there are, so the user can neither add nor delete them.
     const isTax = place.formNo === taxForm;
     const mayChoose = findSource(details, place.formNo) !== undefined;
     const mayEdit = isAtMainForm && isReadOnly && !this.isViewOnly && details.may('E');
@@ -294,7 +294,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.commands.settle(this.abortButton, this.backButton);
   }
 
-  // What the buttons do
+  // Actions of the buttons
 
   /** Runs one step of the user's, when the page can be left and nothing else is under way. */
   private async go(step: () => Promise<unknown>, wantsCheck = true): Promise<void> {
@@ -305,7 +305,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { page } = this;
     const focused = document.activeElement as HTMLElement | null;
     let result: unknown = false;
-    // What is still being typed counts.
+    // Leaving the field commits the text that is still being typed.
     focused?.blur();
     this.disableOtherButtons(this.abortButton);
     try {
@@ -315,7 +315,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       tellFailure(error);
     } finally {
       this.isMoving = false;
-      // Without a network there may be another way on.
+      // The buttons may have changed: without a network, some records can end before their last form.
       if (!this.isFinished) this.drawBars();
       this.enableOtherButtons();
       this.focusAgain(page, focused);
@@ -346,7 +346,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     showSummary(this, await getAllFormSummaryXsl(transaction.objName, finished));
   }
 
-  // A process runs on the server for as long as it takes
+  // Running processes
 
   private showRunning(isRunning: boolean): void {
     this.isRunning = isRunning;
@@ -358,16 +358,19 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.setFooter(null);
   }
 
-  /** The screen waits out of sight, where its key keeps it alive. */
+  /** Leaves the screen while the process runs. The registry keeps the screen under its key. */
   private goOnWorking(): void {
     this.screenKey = `M_Process_${this.current.editorId}`;
     screenRegistry.put(this.screenKey, this);
     this.goBack();
-    // Without a way back there is a home.
+    // If there is no screen to go back to, the home screen opens.
     if (this.element.isConnected) void openScreen('home').then((home) => home.enter());
   }
 
-  /** Whoever is at something else by now decides whether he wants to see how it has ended. */
+  /**
+   * Asks a user who has left the screen whether to show it again, now that the process has ended. False when he
+   * declines.
+   */
   private async comeBack(isDone: boolean): Promise<boolean> {
     if (!this.screenKey || this.element.isConnected) return true;
     const outcome = this.current.isOutcomeUnknown ? 'may have been carried out.' : 'could not be carried out.';
@@ -380,7 +383,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     return true;
   }
 
-  /** Stands over the page until the next step. */
+  /** Shows a notice over the page until the next step. */
   tell(text: string, isGood = false): void {
     this.notice.textContent = text;
     this.notice.classList.toggle('good', isGood);
@@ -407,7 +410,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       await this.go(() => transaction.rows.remove(transaction.way.place.domId), false);
   }
 
-  /** Nothing is lost where nothing was changed. */
+  /** Closes the transaction. The user must confirm this if he has changed something. */
   private async abort(): Promise<void> {
     if (await confirmLoss(this.current.isChanged)) this.close();
   }

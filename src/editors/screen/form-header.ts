@@ -9,7 +9,7 @@ const modes: Record<EditorMode, [label: string, image: string]> = {
   V: ['View', 'viewTransLblImg'],
 };
 
-/** Names the record: the columns that the form wants told, else its key. */
+/** The name of the record: the columns that the form lists for this, or else its key. */
 export function getKeyText({ details, data, way, key }: OpenTransaction): string {
   const parts = details.getKeyInfo(way.place.formNo);
   if (!parts.length) return key.replaceAll(':', '-');
@@ -49,7 +49,7 @@ export class FormHeader extends Widget {
     this.onDispose(transaction.events.on('fields', () => this.refresh()));
   }
 
-  /** A long text is cut off; a tap shows it whole. */
+  /** Lets a tap show the whole text of a label that is cut off. */
   enableTip(): void {
     showToolTipOnMobile(640, 'keyInfoLabel', 12);
   }
@@ -57,9 +57,9 @@ export class FormHeader extends Widget {
   private refresh(): void {
     const text = getKeyText(this.transaction);
     this.keyLabel.textContent = text;
-    // Where a text may still come, its line is there from the start: the fields below stay in their places.
+    // If columns name the record, the line is there before their text comes, so that the fields below do not move.
     this.keyLabel.hidden = !text && !this.transaction.details.getKeyInfo(this.transaction.way.place.formNo).length;
-    // The tip is markup, and what users have typed is none.
+    // The tip is shown as markup, so text that users have typed must be escaped.
     this.keyLabel.title = text.includes('<') ? escapeHtml(text) : text;
   }
 }

@@ -11,26 +11,26 @@ const tokenOf = (formNo: number) => `formNo[${formNo}]`;
 export class FormHistory {
   /** Forms that lie on the way back, the one at hand last. */
   private readonly way: number[] = [];
-  /** StepLock back that are the wizard's own. */
+  /** Number of steps back that the wizard has made itself and that the browser has not reported yet. */
   private own = 0;
 
   constructor(
     private readonly screen: EditorScreen,
     private readonly goToPrevious: () => Promise<unknown>,
-    /** Out of the wizard, when the user is sure. */
+    /** Leaves the wizard, if the user agrees. */
     private readonly leave: () => Promise<unknown>,
   ) {
     window.addEventListener('popstate', this);
   }
 
-  /** Another page of the wizard shows. */
+  /** Updates the browser's history after another page of the wizard has opened. */
   follow(): void {
     const { isAtMainForm, place } = this.screen.transaction.way;
     const known = this.way.indexOf(place.formNo);
     if (!isAtMainForm || (known === this.way.length - 1 && known >= 0)) return;
     if (known >= 0) this.stepBack(this.way.length - 1 - known);
     else {
-      // Opened without a press, the wizard has no entry of the app below its own, to which the way out of it leads.
+      // The way out of the wizard needs an entry of the app below the wizard's own.
       if (!history.state) history.pushState({ app: 'open' }, '');
       this.way.push(place.formNo);
       history.pushState({ form: tokenOf(place.formNo) }, '');
@@ -46,13 +46,13 @@ export class FormHistory {
   handleEvent(): void {
     if (this.own) return void this.own--;
     const { form } = (history.state ?? {}) as { form?: string };
-    // Signing in and out is told in the same way.
+    // Signing in and out causes the same event, but leaves the form as it is.
     if (!this.way.length || form === tokenOf(this.way.at(-1)!)) return;
     this.way.pop();
     // Another screen lies over the wizard.
     if (!this.screen.element.isConnected) return;
     void (this.way.length ? this.goToPrevious() : this.leave()).then(() => {
-      // A form that the user does not leave keeps its place.
+      // If the user stays on the form, it gets its history entry back.
       if (!this.screen.disposed && this.screen.transaction.way.place.formNo !== this.way.at(-1)) this.follow();
     });
   }

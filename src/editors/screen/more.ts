@@ -6,7 +6,7 @@ import type { EditorScreen } from '../faces/index.ts';
 import { ContainerServiceHandler, type OpenTransaction } from '../transaction/index.ts';
 import { chooseRows } from './choose-rows.ts';
 
-/** The server offers rows, and takes in those that the user chooses. */
+/** Lets the user choose among rows that the server offers, and sends the chosen ones back. */
 async function chooseFrom(transaction: OpenTransaction, action: ActionInfoBean): Promise<void> {
   const handler = new ContainerServiceHandler(transaction, action);
   const offered = await handler.getServiceHandlerData();

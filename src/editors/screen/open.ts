@@ -5,14 +5,14 @@ import type { MVeltoOffline } from '../../offline/index.ts';
 import { OpenTransaction } from '../transaction/index.ts';
 import { VeltoEditorContainer } from './container.ts';
 
-/** What an editor is opened with beside its menu entry. */
+/** The arguments that open an editor, beside its menu entry. */
 export interface EditorArguments extends ObjectStart {
   /** Goes on with a transaction that waits on the device. */
   kept?: MVeltoOffline;
   editorId?: string;
-  /** What is wrong with it so far. */
+  /** Message over the first page, such as the reason why the server has refused the transaction. */
   notice?: string;
-  /** It cannot be edited from there. */
+  /** Whether the record can only be viewed. */
   isViewOnly?: boolean;
 }
 

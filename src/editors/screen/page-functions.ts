@@ -7,7 +7,7 @@ const page = window as unknown as Record<string, PageFunction>;
 
 const fieldIdOf = (element: Element | null) => element?.getAttribute('fieldId') ?? '';
 
-/** By these, page scripts and the formats that they draw read and change the editor at hand. */
+/** Functions by which page scripts, and the formats that they draw, read and change the open editor. */
 export function createPageFunctions(screen: EditorScreen): Record<string, PageFunction> {
   /** Markup of fields that a script draws, by the field's name. */
   const drawn = new Map<string, string>();
@@ -34,7 +34,7 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
       const made = page.getValue?.(html, value, elementId, element?.getAttribute('format'));
       if (element) setFldData(fieldIdOf(element), String(made ?? ''));
     },
-    /** Rows that another page has put together for a form. */
+    /** Takes in rows that another page has put together for a form. */
     setClipBoardData: (formNo: string | number, data: string) => screen.transaction.rows.take(Number(formNo), data),
     setValueToItemCodeFields(elementId: string, value: string) {
       try {

@@ -28,7 +28,7 @@ function chooseOption(box: HTMLSelectElement, isWanted: (option: HTMLOptionEleme
   box.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-/** The browser's own effect of a key that no listener has used. */
+/** Repeats the browser's own reaction to a key that no listener has used. */
 function useKey({ key, shiftKey }: KeyboardEvent, target: Element): void {
   const isCharacter = [...key].length === 1;
   if (key === 'Tab') moveFocus(shiftKey);
@@ -45,7 +45,7 @@ function useKey({ key, shiftKey }: KeyboardEvent, target: Element): void {
   } else if (key === ' ' || (key === 'Enter' && target instanceof HTMLButtonElement)) (target as HTMLElement).click();
 }
 
-/** Presses a key once more, now that what it was meant for is on the page. */
+/** Presses a kept key again, because the page that it was meant for has opened. */
 export function pressKey(pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { altKey, code, ctrlKey, key, metaKey, shiftKey } = pressed;

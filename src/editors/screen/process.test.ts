@@ -45,7 +45,7 @@ test('a process starts after a warning, waits for the push message and ends in i
   expect(closings()).toBe(1);
   await press('Close');
 
-  // The server finds out only while it works.
+  // The server notices the closed month only while the process runs.
   await open('month_end', { month: '05' });
   await press('Finish');
   await press('OK');

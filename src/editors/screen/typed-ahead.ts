@@ -6,7 +6,7 @@ const modifiers = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph'];
 /** Keys beside the characters that belong to what is typed. */
 const typingKeys = ['Enter', 'Tab', 'Backspace', 'Delete', 'ArrowDown', 'ArrowUp'];
 
-/** As between two keys that a user presses: what follows from the first one is done. */
+/** Resolves when the effects of the last key are done, as between two keys that a user presses. */
 const nextTask = () =>
   new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
@@ -16,13 +16,13 @@ const nextTask = () =>
 
 /** The screen whose keys are kept in order. */
 interface Typist {
-  /** Nothing lies over the screen that the keys could be meant for. */
+  /** Whether the screen is in front, so that keys are meant for it. */
   isAtHand(): boolean;
   /** Whether keys are a shortcut of the screen, on whichever of its pages. */
   isShortcut(event: KeyboardEvent): boolean;
   /** Whether the page at hand has a button for the shortcut. */
   hasButton(event: KeyboardEvent): boolean;
-  /** Keys were dropped. */
+  /** Tells the user that keys were dropped. */
   tellDropped(): void;
 }
 
@@ -45,13 +45,13 @@ export class TypedAhead {
     window.removeEventListener('keydown', this, true);
   }
 
-  /** A step begins that may open another page. */
+  /** Keeps keys from now on, because a step begins that may open another page. */
   hold(): void {
     this.last.isKept = false;
     this.isHeld = true;
   }
 
-  /** The step has ended. */
+  /** Ends the step. The kept keys are pressed if the page has opened, and dropped if not. */
   release(isOpen: boolean): void {
     this.isHeld = false;
     if (!isOpen) this.drop();
@@ -86,15 +86,15 @@ export class TypedAhead {
     const keys = [event.ctrlKey, event.altKey, event.shiftKey, event.metaKey, key].join();
     const pause = timeStamp - last.time;
     const isShortcut = typist.isShortcut(event);
-    // Held down, or pressed twice, they count as one press.
+    // A shortcut that is held down or pressed twice counts once.
     const isSamePress = isShortcut && (repeat || (keys === last.keys && pause < doubleTap));
     const isText = [...key].length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
     const isTyped = isText || isShortcut || typingKeys.includes(key) || event.getModifierState('AltGraph');
-    // A message has come in front while the user typed on.
+    // A message that comes in front while the user types is not what the keys were meant for.
     const isWaiting = this.isHeld || this.isPressing;
     if (isWaiting && last.isKept && isSomethingInFront()) this.isDropping = true;
     this.isDropping &&= pause < doubleTap;
-    // A line is added on the page of another one: the user has not seen that it is still open.
+    // On the page of a line there is no button to add another one: the user has not seen that the page is still open.
     const isLost = isShortcut && key === 'Insert' && !typist.hasButton(event);
     if (isLost && !isWaiting && !this.isDropping && !isSomethingInFront()) {
       this.isDropping = true;

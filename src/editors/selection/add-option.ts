@@ -22,7 +22,9 @@ interface AddedRow {
   readonly row: TransactionRow;
 }
 
-/** Adds a row to the selection with one pack of it, and counts packs from then on. None left takes the row away. */
+/**
+ * Adds a row to the selection with one pack of it, and counts packs from then on. At zero packs the row is deselected.
+ */
 export class AddOption extends Panel {
   private counter: NumberIncrementerBox | undefined;
 

@@ -8,23 +8,23 @@ import { createInfoButton, RowLinks } from '../lines/index.ts';
 import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 import { AddOption } from './add-option.ts';
 
-/** The list, as its rows know it. What is the same for all of them is worked out once. */
+/** The list that a row belongs to. It holds the values that are the same for all rows. */
 export interface ChoiceOwner {
   readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly host: FieldHost;
-  /** Filled in on the row, and those that show when it is opened. */
+  /** Fields that stand on the row itself, and fields that show when it is opened. */
   readonly inline: readonly FormField[];
   readonly further: readonly FormField[];
   /** Documents that come with a row, to look at. */
   readonly contents: readonly FormField[];
   find(domId: number): TransactionRow;
-  /** Rows are added and counted by a button of their own. */
+  /** Whether a button adds a row and counts its packs. */
   readonly hasAddOption: boolean;
   describe(row: TransactionRow): HTMLElement[];
   reveal(row: ChoiceRow): void;
   goOn(row: ChoiceRow, field: FormField): boolean;
-  /** The row has opened: the one before closes. */
+  /** Called when a row has opened: the list closes the one before. */
   opened(row: ChoiceRow): void;
 }
 
@@ -80,7 +80,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     for (const field of fields) area.add(this.fields!.create(field));
   }
 
-  /** Shows what is chosen and worked out by now. */
+  /** Updates the row after it was chosen or worked out. */
   refresh(): void {
     const { row, transaction, formNo } = this;
     const isChosen = isOwn(row);
@@ -94,7 +94,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     this.links = hasLinks ? this.add(new RowLinks(transaction, row)) : undefined;
   }
 
-  // Opened in its place
+  // The fields that show when the row is opened
 
   private createToggle(name: string): HTMLButtonElement {
     const toggle = () => (this.open = !this.open);
@@ -145,7 +145,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     return more;
   }
 
-  // As the fields know it
+  // The row as the owner of its fields
 
   focus(name: string): void {
     this.draw();

@@ -1,9 +1,12 @@
 import { h, Panel } from '../../kit/index.ts';
 import type { ChoiceRow } from './choice-row.ts';
 
-/** So many rows are drawn together. Cards fill their lines with any number of columns up to six. */
+/**
+ * Numbers of rows that are drawn together, in a list and as cards. 60 cards fill their lines with any number of columns
+ * up to six.
+ */
 const [most, mostCards] = [20, 60];
-/** Height of a row that nobody has seen yet. */
+/** Assumed height, in pixels, of a row that was not drawn yet. */
 let usual = 112;
 
 /** Some rows of a long list. Far from the screen they cost nothing: neither our work nor the browser's. */
@@ -34,7 +37,7 @@ export class Chunk extends Panel {
     return this.rows.filter(({ element }) => !element.hidden);
   }
 
-  /** Other rows show now. */
+  /** Updates the chunk after rows were shown or hidden. */
   follow(): void {
     const { length } = this.shown;
     this.element.hidden = !length;

@@ -45,7 +45,7 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
   ) {
     super(h('div', { class: 'choice-groups' }));
     for (const [key, own] of gather(rows, group)) {
-      // What belongs to no group stands in front.
+      // Rows without a group stand in front.
       if (key) this.addBox(this.nameOf(own, group), own, across);
       else this.insert(this.createPart('', own), 0);
     }
@@ -76,7 +76,7 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
     return part;
   }
 
-  /** Which rows show, or are chosen, has changed. */
+  /** Updates the groups after rows were shown, hidden or chosen. */
   follow(): void {
     for (const { rows, element, mark } of [...this.boxes.values(), ...this.parts]) {
       const chosen = rows.filter(({ row }) => isOwn(row)).length;
@@ -86,7 +86,7 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
     }
   }
 
-  /** Opens the groups that hold something of what is searched. */
+  /** Opens the groups with rows that the search has found. */
   openFound(): void {
     for (const [box, { element }] of this.boxes) if (!element.hidden) box.open = true;
   }

@@ -14,7 +14,7 @@ import './selection.css';
 
 export * from './offer.ts';
 
-/** So many fields stand on a row; the others show when it is opened. */
+/** Number of fields that stand on a row itself. The others show when the row is opened. */
 const mostInline = 3;
 
 const filters: [FormView['filter'], string][] = [
@@ -39,7 +39,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   private readonly summary = h('p', { class: 'line-total choice-total', role: 'status' });
   private readonly drawTitle: ReturnType<typeof compileRowTitle>;
   private readonly drawPicture: ReturnType<typeof compileRowPicture>;
-  /** Stand in fields of their own, or over the rows: a title does not repeat them. */
+  /** Columns that the title leaves out, because fields or the group's heading show them. */
   private readonly toldElsewhere: Set<string>;
   private filter: FormView['filter'];
   private known: readonly TransactionRow[] = [];
@@ -94,7 +94,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     };
     this.onDispose(transaction.events.on('fields', (ids) => follow(ids.map(find))));
     this.onDispose(transaction.events.on('selection', ({ domId }) => follow([byNumber.get(domId)])));
-    // A fault may stand at a row that nobody has seen yet.
+    // A wrong row must be drawn to show its fault, even far from the screen.
     this.onDispose(
       transaction.events.on('faults', () => [...transaction.faults.all.keys()].forEach((id) => find(id)?.draw())),
     );
@@ -111,7 +111,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
 
   private drawWhenNear(): void {
     const chunks = new Map<Element, Chunk>(this.chunks.map((chunk) => [chunk.element, chunk]));
-    // Half a screen ahead, also inside the part of the page that scrolls.
+    // Rows are drawn half a screen ahead, also inside the part of the page that scrolls.
     const margins = { rootMargin: '50%', scrollMargin: '50%' };
     const watch = new IntersectionObserver((seen) => {
       for (const { isIntersecting, target } of seen) {
@@ -124,7 +124,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.onDispose(() => watch.disconnect());
   }
 
-  // What shows
+  // Filters and summary
 
   private createFilterOptions(): HTMLElement {
     const options = filters.map(([filter, name]) => {
@@ -138,7 +138,10 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     return h('div', { class: 'choice-filter', role: 'radiogroup', 'aria-label': 'Show' }, ...options);
   }
 
-  /** A row that is ticked stays in its place until the user asks for others. */
+  /**
+   * Hides the rows that the filter and the search leave out. A row that is ticked later stays until the user filters
+   * again.
+   */
   private narrow(): void {
     const { filter, groups, tools } = this;
     tools.follow();
@@ -152,14 +155,14 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     if (tools.isSearching) groups?.openFound();
   }
 
-  /** A group is found by its name too. */
+  /** The name of the row's group, so that the search finds the row by it. */
   private getNames({ values }: TransactionRow): Record<string, string> {
     const { group } = this.view;
     const name = this.transaction.details.getOptions(this.formNo, group)?.get(values[group] ?? '');
     return name ? { [group]: name } : {};
   }
 
-  /** One key may change a row in several steps. */
+  /** Updates the summary once, although one key may change a row in several steps. */
   private tellSoon(): void {
     if (this.isTelling) return;
     this.isTelling = true;
@@ -201,9 +204,9 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     return [...this.drawPicture(values), title.element, ...texts];
   }
 
-  // What rows ask for
+  // Called by the rows
 
-  /** Everything that follows a change asks for all rows. */
+  /** Finds a row by its number. The index is kept, because every change looks up all rows. */
   find(domId: number): TransactionRow {
     const rows = this.transaction.data.getRows(this.formNo);
     if (rows !== this.known) {
@@ -226,7 +229,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     return next !== undefined;
   }
 
-  /** Of several rows the first one comes into view. */
+  /** Brings a row into view; of several rows, the first one. */
   reveal(row: ChoiceRow): void {
     if (!this.firstWrong) requestAnimationFrame(() => this.showWrong());
     const isBefore = this.firstWrong && this.rows.indexOf(this.firstWrong) < this.rows.indexOf(row);
@@ -248,7 +251,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.element.querySelector<HTMLElement>('input[type=search]')?.focus();
   }
 
-  /** Only what is chosen must be complete. */
+  /** Only chosen rows must be complete. */
   check(): boolean {
     return this.rows.filter(({ row }) => isOwn(row)).every((row) => row.check());
   }

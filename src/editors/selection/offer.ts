@@ -16,7 +16,7 @@ export async function openSelection(transaction: OpenTransaction): Promise<boole
   const answer = model ?? (await lookupOf(owner, field, definition).list!(() => {}));
   const known = new Set((details.getLayout(formNo)?.fields ?? []).map(({ name }) => name));
   const records = answer.rows.map((record): RowValues => {
-    // What the form has no column for is searched too, and stays on the device.
+    // Values without a column in the form can be searched. The mark "~" keeps them from being sent.
     const named = Object.entries(record).map(([name, value]) => [known.has(name) ? name : `${name}~`, value]);
     return { ...(Object.fromEntries(named) as RowValues), [field.name]: valueOfRow(record, answer) };
   });

@@ -151,7 +151,7 @@ describe('rows that the server offers', () => {
     await finish();
     await press('Close');
 
-    // Of another record the device does not know what is chosen.
+    // The device does not know which rows another record has chosen.
     const entry = MenuEntry.of({ objName: 'order_pad', objType: 'T', title: 'order_pad', isOfflineEnabled: 'true' });
     await openScreen('editor', entry, { mode: 'E', keyValues: 'OP-1003' });
     await find('.main-flowpanel-container');
@@ -274,7 +274,7 @@ test('what was entered in one check is not there in the next, without a network'
   await type('Assam, small', 'Facings', '4');
   await press('Next');
   await choice('Renew price tags');
-  // The server tells the list anew, with what is chosen by now.
+  // The server sends the list again, with the rows that are chosen by now.
   await press('Previous');
   expect(await isTicked('Assam, small')).toBe(true);
   for (const task of ['Next', 'Next', 'Finish']) {

@@ -25,7 +25,7 @@ test('a transaction that was begun from a document takes its fields, and tells w
   expect(addNewTranfeed).toHaveBeenCalledExactlyOnceWith(finished!.tranId);
   transaction.end();
 
-  // One that is given up tells nothing, and takes the function away.
+  // An abandoned transaction reports nothing, and removes the component's function.
   (await open()).end();
   expect(addNewTranfeed).toHaveBeenCalledOnce();
   expect(window).not.toHaveProperty('tarvexAng');

@@ -14,7 +14,7 @@ import { writeRequest, type TransactionRequest } from './request.ts';
 import type { TransactionState } from './state.ts';
 import { findWorth } from './worth.ts';
 
-/** What the server has put into its last new row of a form. */
+/** The values that the server has put into its last new row of a form. */
 interface Beginning {
   day: string;
   values: RowValues;
@@ -34,7 +34,7 @@ export async function beginRow(details: ObjDetails, formNo: number, domId: numbe
 /** Steps that open a form, or the rows of a sub-form under one row. The others are about rows that the editor has. */
 const opening = ['FIRST_CALL', 'next', 'previous', 'GET_DETAIL_FORM_DATA'];
 
-/** What was chosen in one transaction is not chosen in the next. */
+/** Removes the user's choices from an answer, because the next transaction begins without them. */
 const withoutChoices = (answer: string) =>
   answer.replace(/selected\s*=\s*(["'])Y\1/g, "selected='N'").replace(/<selectbox>[^]*?<\/selectbox>/g, '');
 
@@ -69,7 +69,7 @@ export class DeviceSide {
   private async findCached(step: TransactionRequest): Promise<string> {
     const key = this.keyOf(step);
     if (!key) return '';
-    // Before there were several connections, the key stood alone.
+    // Earlier versions kept the copy under a key without the connection.
     return (await userCopy(connectionPrefix() + key).read()) || userCopy(key).read();
   }
 
@@ -114,12 +114,12 @@ export class DeviceSide {
     if (!opening.includes(action) || this.known.has(String(formNo)) || this.known.has(place)) return rows;
     const cached = await this.findCached(step);
     const isWaiting = this.offline.forms.has(String(formNo));
-    // New rows would take the place of those that are there. What there is to choose does not tell what was chosen.
+    // Without a copy, new rows would replace the record's. A copied list does not show which rows were chosen.
     if ((!cached || details.getView(formNo).isSelection) && !isWaiting && isRecord)
       throw new Error('This part of the record is not on the device. Please connect to see it.');
     this.known.add(place);
     const offered = cached ? readTransaction(cached).rows : [];
-    // A waiting transaction lacks rows that were removed, which stay away, and those that are only offered.
+    // Rows that are only offered are not kept with a waiting transaction, so they are added. Removed rows stay away.
     const isMissing = (row: TransactionRow) =>
       (!isWaiting || row.selected === 'N') &&
       (above === undefined || getPrimaryKeyValue(parentKeyCol, row.values) === above) &&
@@ -127,7 +127,10 @@ export class DeviceSide {
     return [...rows, ...offered.filter(isMissing)];
   }
 
-  /** A row as it is offered: without what was entered when it was chosen, as that is no business of the next one. */
+  /**
+   * The row as it was before the user chose it, without the entered values. The next transaction must not begin with
+   * these.
+   */
   private asOffered(row: TransactionRow): TransactionRow {
     const { formNo, selected, state, values } = row;
     if (selected !== 'Y') return row;
@@ -144,7 +147,10 @@ export class DeviceSide {
     };
   }
 
-  /** Hands the rows over to be kept. A form that is known to be empty is kept as such, and can be opened again. */
+  /**
+   * Writes the rows of all forms into the kept transaction. A form that is known to be empty is kept too, and can be
+   * opened again.
+   */
   writeForms(): void {
     const { data, details } = this.state;
     const rows = data.getSavedRows();

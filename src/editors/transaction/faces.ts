@@ -8,10 +8,10 @@ export interface Place {
   domId: number;
   /** For a sub-form, the row above and the key by which its rows are found. */
   above?: { row: TransactionRow; key: string };
-  /** The row as it was when its page opened, and then whenever one of its sub-forms did. */
+  /** Earlier states of the row: from when its page opened, and from each time a sub-form was opened. */
   earlier: TransactionRow[];
   isNew?: boolean;
-  /** The list of what a lookup offers, over the form's own. */
+  /** Whether the page lists the records of a lookup, over the form's own list. */
   isSelection?: boolean;
 }
 
@@ -26,7 +26,9 @@ export interface TransactionNews {
   selection: TransactionRow;
   /** A step waits for the activity of that name; null when it goes on. */
   pending: string | null;
-  /** So many scanned rows wait for the server. An obstacle holds them up, or one was refused. */
+  /**
+   * Scanned rows that wait for the server: their number, the obstacle that holds them up, and a row that was refused.
+   */
   scans: { count: number; obstacle: string; refused?: { text: string; reason: string } };
   /** A process has begun to run on the server, or has ended. */
   running: boolean;
@@ -54,7 +56,7 @@ export interface EditorStart {
   wizardParameters?: string;
 }
 
-/** What a finish has brought. */
+/** The result of a finished transaction. */
 export interface Finished extends FinishAnswer {
   /** It waits on the device for the server; `tranId` is empty then. */
   isWaiting: boolean;

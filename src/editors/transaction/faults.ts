@@ -10,7 +10,7 @@ interface Fault {
   isInView: boolean;
 }
 
-/** Stands at a changed field whose item change got no answer. */
+/** Message at a changed field whose item change got no answer. */
 export const notWorkedOut = 'The server has not worked this out yet. It will when you go on.';
 
 /**
@@ -38,20 +38,20 @@ function readFault(state: TransactionState, error: ServerError): Fault | null {
   };
 }
 
-/** What is wrong with the fields of an open transaction, as the server or a page has found it. */
+/** The faults in the fields of an open transaction, found by the server or by a page. */
 export class Faults {
   private readonly texts = new Map<string, string>();
 
   constructor(private readonly state: TransactionState) {}
 
-  /** By field id. */
+  /** The messages of all faults, by field id. */
   get all(): ReadonlyMap<string, string> {
     return this.texts;
   }
   get(fieldId: string): string {
     return this.texts.get(fieldId) ?? '';
   }
-  /** The empty text takes a fault back. */
+  /** Sets the fault of a field. An empty message removes it. */
   set(fieldId: string, message: string): void {
     if (this.get(fieldId) === message) return;
     if (message) this.texts.set(fieldId, message);
@@ -59,7 +59,7 @@ export class Faults {
     this.state.events.emit('faults', this.texts);
   }
 
-  /** Shows what the server finds wrong at the field that it is about. */
+  /** Shows an error of the server at the field that it is about. */
   readonly takeError: TakeError = (error) => {
     const fault = readFault(this.state, error);
     if (fault) this.set(fault.fieldId, fault.message);
@@ -70,7 +70,7 @@ export class Faults {
     for (const fieldId of this.texts.keys()) if (fieldId.startsWith(`Detail${formNo}.${domId}.`)) this.set(fieldId, '');
   }
 
-  /** The server has answered, and told what was missing. */
+  /** Removes the messages about missing answers, because the server has answered. */
   workedOut(): void {
     for (const [fieldId, text] of this.texts) if (text === notWorkedOut) this.set(fieldId, '');
   }

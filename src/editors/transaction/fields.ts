@@ -22,7 +22,7 @@ import { findWorth } from './worth.ts';
 /** The fields of an open transaction as inputs read and write them. */
 export class Fields {
   private readonly changes = new ItemChangeQueue();
-  /** What fields held before the change that the server has not heard of. */
+  /** Values of changed fields from before the change, until the server is told of it. */
   private readonly earlier = new Map<string, string>();
 
   constructor(
@@ -59,7 +59,7 @@ export class Fields {
     this.fill(Object.fromEntries(named) as RowValues);
   }
 
-  /** What the inputs of a form's page get as their host. */
+  /** The host for the inputs of a form's page. */
   hostOf(formNo: number): FieldHost {
     return {
       getValue: (fieldId) => this.get(fieldId),
@@ -80,12 +80,12 @@ export class Fields {
     this.fill(Object.fromEntries(fields.map(({ name }) => [writeFieldId({ formNo, domId, name }), record[name]!])));
   }
 
-  // What follows from a change
+  // Item changes
 
   /**
-   * The user is done with a field that he has changed. What the device can work out is in the fields at once. Where the
-   * server wants to hear of it, the change joins the queue; this resolves when its answer is in the fields, or the
-   * field tells why there is none. `find` first puts another value in the place of what was typed.
+   * Works out what follows when the user has changed a field and left it. The device's part is in the fields at once.
+   * If the server has a part, the change joins the queue: the promise resolves when the answer is in the fields, or
+   * when the field shows why there is none. `find` first replaces the typed value.
    */
   async itemChange(fieldId: string, find?: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
     const field = readFieldId(fieldId);
@@ -106,7 +106,7 @@ export class Fields {
     });
   }
 
-  /** False when the object has no script that knows what follows. */
+  /** Lets the object's script work out a change on the device. Returns false if no script has an answer. */
   workOutHere(event: LocalEvent): boolean {
     const { data, events } = this.state;
     const sent = structuredClone(data.getRows(event.field.formNo).filter(({ domId }) => domId === event.field.domId));
@@ -118,14 +118,14 @@ export class Fields {
   private async workOut(field: FieldId, before: string, isWorkedOut: boolean, signal: AbortSignal): Promise<void> {
     const { server, taxes } = this;
     const { data, events, kind, offline } = this.state;
-    // The row's worth is known then, but not that of the transaction.
+    // The object's script has worked out the row's worth, but not that of the whole transaction.
     const unknown = isWorkedOut ? { formNo: 1, domId: 1 } : field;
     const { formNo, domId } = field;
     const fieldId = writeFieldId(field);
     // The user has moved on: his next step brings what follows.
     if (signal.aborted || !data.getRow(formNo, domId)) return;
     if (server.isAlone) return this.forgetWorth(unknown);
-    // A list to choose from is long, and the user types on in other rows: they have nothing to do with it.
+    // In a list to choose from, only the changed row is sent and updated, because the user goes on typing in others.
     const isInSelection = isChoosing(this.state);
     const isConcerned = (row: TransactionRow) => !isInSelection || row.formNo !== formNo || row.domId === domId;
     const sent = structuredClone(data.getRows(formNo).filter(isConcerned));
@@ -148,7 +148,7 @@ export class Fields {
     }
   }
 
-  /** What a row is worth, and the transaction with it, is unknown until the server has worked it out again. */
+  /** Clears the worth of a row and of the transaction, until the server has worked them out again. */
   forgetWorth({ formNo, domId }: Pick<FieldId, 'formNo' | 'domId'>): void {
     const { data, details, events } = this.state;
     const forgotten: string[] = [];
@@ -163,7 +163,7 @@ export class Fields {
     events.emit('fields', forgotten);
   }
 
-  /** Nobody wants the row any more: neither its worth nor its faults count. */
+  /** Clears the worth and the faults of a row that the user has given up. */
   forgetRow(row: TransactionRow): void {
     const name = findWorth(this.state.details, row.formNo)?.name;
     if (name) row.values[name] = '';

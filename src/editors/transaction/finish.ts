@@ -31,27 +31,27 @@ export class FinishStep {
     return this.isAnswerLost || this.process.isOutcomeUnknown;
   }
 
-  /** Rejects when the transaction was not saved: everything is as before, and it can be finished again. */
+  /** Saves the transaction. Rejects if that fails: everything is as before, and it can be finished again. */
   async run(): Promise<Finished> {
     const { selection, server, state, subForms } = this;
     const { kind, way } = state;
     await subForms.removeOrphans(way.place);
     await selection.dropUnchosen(way.place.formNo);
-    // Nobody but the server can run a process.
+    // Only the server can run a process.
     const offline = kind === 'process' ? null : state.offline;
     if (offline && server.device) return this.finishOnDevice(offline);
-    // What fails before the server is asked to finish has certainly not been saved.
+    // Until the server is asked to finish, a failure means that nothing was saved.
     if (isOffline() && !offline) throw new SuiteFailure('network', { words: true });
     await server.reach();
     if (kind === 'process') return { ...(await this.process.finish()), isWaiting: false };
     const answer = await this.finishOnServer();
     if (answer.tranId || !offline) return { ...answer, isWaiting: false };
-    // On a weak network nothing was sent. What an earlier try may have saved, the device would send once more.
+    // The network is too weak to send. The device must not send what an earlier try may have saved.
     if (this.isAnswerLost) throw new SuiteFailure('poor', { words: true });
     return this.finishOnDevice(offline);
   }
 
-  /** The device has the transaction first; the server may take it from there. */
+  /** Saves the transaction on the device first. It is sent from there at once if the server can be reached. */
   private async finishOnDevice(offline: MVeltoOffline): Promise<Finished> {
     const { faults, server, state } = this;
     const { data, details, mode, start } = state;
@@ -76,7 +76,7 @@ export class FinishStep {
     try {
       return readFinishAnswer(await this.server.askForText(request));
     } catch (error) {
-      // Only the answer may have got lost.
+      // The server may have saved the transaction, although its answer was lost.
       if (!(error instanceof SuiteFailure) || ['network', 'answer'].includes(error.reason)) this.isAnswerLost = true;
       throw error;
     }

@@ -8,7 +8,7 @@ export class ItemChangeQueue {
     return this.waiting > 0;
   }
 
-  /** Resolves when the work is done. The signal tells it that nobody waits for it any more. */
+  /** Runs the work in its turn, and resolves when it is done. The signal aborts when its result is no longer needed. */
   add(run: (signal: AbortSignal) => Promise<void>): Promise<void> {
     const { signal } = this.stop;
     this.waiting++;

@@ -25,8 +25,8 @@ export function layAside(transaction: OpenTransaction): void {
 }
 
 /**
- * Called when somebody has signed in. The server has forgotten the transactions. One that was saved after all ends: the
- * device may have been at it. Those of other users stay for them.
+ * Prepares the kept transactions after a sign-in. The server no longer knows them. One without unsaved changes ends,
+ * because the device may have sent it meanwhile. Those of other users stay for them.
  */
 export function claimLaidAside(): void {
   const finished = laidAside.filter(({ transaction }) => !transaction.isChanged);
@@ -38,7 +38,7 @@ export function claimLaidAside(): void {
   for (const { transaction } of laidAside) transaction.server.isBehind = true;
 }
 
-/** What the user has left where he works now. */
+/** Takes back the transactions that the user has left unfinished in this application and site. */
 export function takeUp(): OpenTransaction[] {
   const { user, place } = whoWorksWhere();
   const taken = laidAside.filter((left) => left.user === user && left.place === place);

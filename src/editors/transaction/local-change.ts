@@ -7,17 +7,17 @@ type LocalItemChange = (...given: (string | number)[]) => unknown;
 const page = window as { localItemChange?: unknown };
 const scripts = new Map<string, LocalItemChange>();
 
-/** The next script in the page may have one of its own. */
+/** Forgets the function of an object's script, because the next script may bring another one. */
 export function forgetLocalItemChange(objName: string): void {
   scripts.delete(objName);
   page.localItemChange = undefined;
 }
-/** Finds what the object's script, which is in the page now, works out on the device. */
+/** Registers the function of the object's script, which is in the page now. It works out changes on the device. */
 export function findLocalItemChange(objName: string): void {
   if (typeof page.localItemChange === 'function') scripts.set(objName, page.localItemChange as LocalItemChange);
 }
 
-/** What has happened to a row. */
+/** A change of a row that the object's script is told of. */
 export interface LocalEvent {
   /** For "select" and "deselect" the name tells what the user did with the whole row. */
   field: FieldId;
@@ -28,8 +28,8 @@ export interface LocalEvent {
 }
 
 /**
- * What the object's own script says to follow from a change: it is there at once, and without a network. None where the
- * object has no such script.
+ * Runs the object's own script after a change, and returns the rows that it changes. This needs no network. The result
+ * is empty if the object has no such script.
  */
 export function runLocalItemChange(state: TransactionState, event: LocalEvent): TransactionRow[] {
   const { data, details, objName, way } = state;
@@ -65,7 +65,7 @@ export function runLocalItemChange(state: TransactionState, event: LocalEvent): 
   }
 }
 
-/** The same for a form that a component shows: the values that change, by column. */
+/** Runs the script for a form that a component shows, and returns the changed values by column. */
 export function findLocalChanges(change: LocalChange): Record<string, string> {
   const { objName, formNo, domId = 1, field, value, before = '', values } = change;
   const script = scripts.get(objName);

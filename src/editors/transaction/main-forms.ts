@@ -20,7 +20,10 @@ export class MainForms {
     private readonly subForms: SubForms,
   ) {}
 
-  /** The last form ends the transaction. A record whose other forms the device does not know can end before. */
+  /**
+   * Whether the transaction can end with this form: it is the last one, or the device does not know the record's other
+   * forms.
+   */
   get canFinish(): boolean {
     const { details, isRecord, way } = this.state;
     return !details.getNextForm(way.place.formNo) || (this.server.isAlone && isRecord);
@@ -48,18 +51,18 @@ export class MainForms {
   async show(formNo: number, { rows }: TransactionAnswer): Promise<void> {
     const { data, details, key, start, way } = this.state;
     const isFree = details.getTabType(formNo) === 'F';
-    // A blank page would pass for the record, and what is entered there would be saved as another one.
+    // Without rows, a blank page would look like the record, and entries there would be saved as another one.
     if (isFree && formNo === 1 && key && !rows.length)
       throw new Error('The server has sent nothing of this record. Please try again.');
     let [row] = data.load(formNo, rows);
     if (isFree && !row) data.putRow((row = await this.store.begin(formNo)));
     const presets = row && formNo === 1 ? Object.entries(start.presets ?? {}) : [];
-    // A document tells more than the form asks for.
+    // A document may bring values that the form has no field for.
     const isField = (name: string) => !isFromDocument(start) || details.getField(formNo, name) !== undefined;
     const given = presets.filter(([name, value]) => value && isField(name) && !row!.values[name]);
     Object.assign(row?.values ?? {}, Object.fromEntries(given));
     way.begin({ formNo, domId: isFree ? row!.domId : 0 });
-    // As if the user had typed them: a customer's code brings his name.
+    // The values cause item changes, as if the user had typed them: a customer's code brings his name.
     for (const [name] of given) void this.fields.itemChange(writeFieldId({ formNo, domId: row!.domId, name }));
   }
 }

@@ -21,7 +21,7 @@ beforeEach(() => {
 afterEach(async () => {
   state.offline = state.keepOnline = false;
   for (const transaction of opened.splice(0)) transaction.end();
-  // What is still held would never be sent.
+  // A transaction whose lock is still held would never be sent.
   expect((await navigator.locks.query()).held).toEqual([]);
   for (const kept of await listKept()) {
     vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
@@ -180,7 +180,7 @@ describe('item changes', () => {
       expect(transaction.subForms.of().map(({ isLocked }) => isLocked)).toEqual([true, true]);
       transaction.fields.set('Detail2.1.item_code', 'I2019');
       await transaction.fields.itemChange('Detail2.1.item_code');
-      // Nobody leaves samples of cleaning goods.
+      // Cleaning goods have no samples, so their sub-form is locked.
       expect(transaction.subForms.of()).toMatchObject([{ count: 0, isLocked: true }, { isLocked: false }]);
       await transaction.rows[ending]();
       expect(transaction.data.getRows(3)).toHaveLength(samples);
@@ -237,7 +237,7 @@ describe('a finish', () => {
 
   test('that is declined says so at the field, and can be sent again', async () => {
     const transaction = await open('sales_order');
-    // Nobody sells to a customer on hold.
+    // This customer is on hold.
     await fillOrder(transaction, 'C1013');
     const { showConfirm } = VeltoAlertBox.getInstance();
     expect(await transaction.finish()).toBeNull();
@@ -308,7 +308,7 @@ describe('without a network', () => {
   const arrived = (reference: string) => orders().filter((values) => values.reference === reference);
 
   test('a new order is kept, and arrives when the network is back', async () => {
-    // The device knows the object, and how the server begins its rows.
+    // The first order leaves the object's metadata and a new row on the device.
     const known = await open('sales_order', {}, offline);
     await fillOrder(known, 'C1001', 'known');
     expect(await known.finish()).toMatchObject({ tranId: 'SO-1141', isWaiting: false });
@@ -353,7 +353,7 @@ describe('without a network', () => {
     suite.try('half', { match: 'ACTION=finish' });
     expect(await transaction.finish()).toBeNull();
     await transaction.rows.remove(1);
-    // The server refuses another version of what it has.
+    // The server refuses to save another version of a transaction that it already has.
     expect(await transaction.finish()).toBeNull();
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
     expect([await transaction.finish(), transaction.outcome, await listKept()]).toEqual([

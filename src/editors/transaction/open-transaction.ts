@@ -23,11 +23,11 @@ export type * from './faces.ts';
 /**
  * One open transaction, without a screen. Its parts each do one job; pages draw from them, and listen to the events.
  *
- * What a part does for the user, such as `mainForms.next()` or `rows.save()`, resolves to false when it did not
- * succeed. The user has been told why, and the entered texts are still there.
+ * Steps of the user, such as `mainForms.next()` or `rows.save()`, resolve to false if they fail. The user has then been
+ * told why, and the entered texts are still there.
  */
 export class OpenTransaction extends TransactionState {
-  /** The user has to sign in again, and goes on with it then. */
+  /** Whether the transaction waits until its user has signed in again. */
   isLaidAside = false;
   private isOpen = false;
 
@@ -62,8 +62,8 @@ export class OpenTransaction extends TransactionState {
   }
 
   /**
-   * What the user is told when he has finished in vain. If he finishes again, a transaction is saved once; a process
-   * may run twice where the server has forgotten the first run.
+   * Message for the user after a failed finish. If he finishes again, a transaction is saved once; a process may run
+   * twice if the server has forgotten the first run.
    */
   get outcome(): string {
     if (!this.isOutcomeUnknown) return 'Not sent';
@@ -95,7 +95,7 @@ export class OpenTransaction extends TransactionState {
     if (mode === 'E' && !server.isAlone) void server.populateAttachmentData(formNo);
   }
 
-  /** A wizard that was opened from outside may begin elsewhere. */
+  /** The number of the first form. A wizard that was opened from outside may begin with another one. */
   private getStartForm(): number {
     const { startForm = '', alternativeStartForm = '' } = this.details.object ?? {};
     const { wizardParameters = '' } = this.start;
@@ -118,7 +118,7 @@ export class OpenTransaction extends TransactionState {
     });
   }
 
-  /** The editor closes. */
+  /** Ends the work on the transaction when its editor closes. */
   end(): void {
     this.events.emit('end', this.editorId);
     leaveAssociation(this.start);

@@ -14,14 +14,17 @@ import { writeRequest } from './request.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 
-/** Where no push message can reach the page, the server is asked after so long, and then ever more seldom. */
+/**
+ * First and longest pause, in milliseconds, between questions to the server whether the process has ended. They matter
+ * if no push message can reach the page.
+ */
 const [firstWait, longestWait] = [2000, 30_000];
 
 /** The run of a process on the server. */
 export class ProcessRun {
   /** The server was asked to start it, and has not told whether it did, or how it has ended. */
   isOutcomeUnknown = false;
-  /** Names the start of the process, until the server has told that it has begun. */
+  /** Id of the request that starts the process, until the server has confirmed the start. */
   private startId = '';
 
   constructor(
@@ -32,7 +35,7 @@ export class ProcessRun {
 
   /** Runs the process to its end. Rejects when it was not started, or has failed: it can be started again. */
   async finish(): Promise<FinishAnswer> {
-    // A start that may have reached the server is named again: it counts once.
+    // A repeated start has the same id, so that the server runs the process only once.
     const id = (this.startId ||= String(getRandomNumber()));
     this.isOutcomeUnknown = false;
     const started = await this.start(id);
@@ -51,7 +54,7 @@ export class ProcessRun {
     return readFinishAnswer(dataXml);
   }
 
-  /** How the process stands, as far as the server tells. */
+  /** Asks the server for the state of the process. */
   private async askState(id: string): Promise<ProcessState> {
     const { server, transaction } = this;
     const editor = { OBJ_NAME: transaction.objName, EDITOR_ID: server.editorId };
@@ -84,8 +87,8 @@ export class ProcessRun {
   }
 
   /**
-   * Waits for the end of the running process. The server pushes it; whenever the line was broken, and every now and
-   * then, it is asked whether that was missed.
+   * Waits for the end of the running process. The server reports it by a push message. In case that was missed, the
+   * server is also asked now and then, and after each break of the connection.
    */
   private waitForEnd(id: string): Promise<string> {
     const { server } = this;
@@ -97,7 +100,7 @@ export class ProcessRun {
         stops.forEach((stop) => stop());
         resolve(state.dataXml);
       };
-      // It was restarted, for instance. To wait on would be in vain.
+      // The server has forgotten the process, for instance after a restart, and will never report its end.
       const forget = () => {
         stops.forEach((stop) => stop());
         this.isOutcomeUnknown = true;
@@ -123,7 +126,7 @@ export class ProcessRun {
       };
       askLater(firstWait);
       stops.push(() => clearTimeout(timer));
-      // Nobody waits any more: the process itself goes on.
+      // Stops waiting when the editor closes or the user signs in or out. The process itself goes on.
       const leave = () => {
         stops.forEach((stop) => stop());
         this.isOutcomeUnknown = true;

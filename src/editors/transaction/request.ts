@@ -14,7 +14,7 @@ export interface TransactionRequest {
   fields?: TransactionRow[];
   /** Rows that go along as one XML. */
   detail?: TransactionRow[];
-  /** The user goes on meanwhile: nothing covers the page, and a refusal is told by the one who asks. */
+  /** Whether the user can go on during the request: no busy sign covers the page, and the caller reports a refusal. */
   isQuiet?: boolean;
 }
 

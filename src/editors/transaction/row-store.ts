@@ -6,7 +6,10 @@ import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 import type { Taxes } from './taxes.ts';
 
-/** The rows of the list at hand, and how the server takes them in and out. What it offers runs within a step. */
+/**
+ * The rows of the list at hand, and the requests that add them to the server's transaction or remove them. Its methods
+ * run within a step.
+ */
 export class RowStore {
   constructor(
     private readonly state: TransactionState,
@@ -20,7 +23,7 @@ export class RowStore {
     const { formNo, above } = way.place;
     const { parentKeyCol = '' } = details.getForm(formNo) ?? {};
     const rows = above ? data.getSubRows(formNo, parentKeyCol, above.key) : data.getRows(formNo);
-    // Nothing can be chosen from what is only viewed.
+    // A transaction that is only viewed shows no offered rows, because none can be chosen.
     return rows.filter((row) => !isRemoved(row) && (isOwn(row) || !this.state.isReadOnly));
   }
 
@@ -30,7 +33,7 @@ export class RowStore {
     return this.state.data.getRow(formNo, domId);
   }
 
-  /** A new row for the list at hand, as the server begins it. It is in the list when it is put there. */
+  /** Asks the server for a new row of the list at hand. The caller adds it to the list. */
   async askNew(isQuiet = false): Promise<TransactionRow> {
     const { data, details, way } = this.state;
     const { formNo, above } = way.place;
@@ -76,7 +79,7 @@ export class RowStore {
     this.note(rows[0]!);
   }
 
-  /** A row has come or gone. */
+  /** Notes that a row was added or removed. */
   note(row: TransactionRow): void {
     this.state.isChanged = true;
     if (this.server.isAlone) this.fields.forgetWorth(row);

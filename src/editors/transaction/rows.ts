@@ -32,7 +32,7 @@ export class Rows {
     return this.lock.do('openRow', () => this.enter(domId));
   }
 
-  /** Done with the row at hand, and on to the page of another one. */
+  /** Saves the row at hand, and opens the page of another one. */
   goTo(domId: number): Promise<boolean> {
     const { lock, subForms } = this;
     const { isReadOnly, way } = this.state;
@@ -99,7 +99,7 @@ export class Rows {
       else if (before && this.isCurrentChanged) {
         data.putRow(before);
         try {
-          // The server has worked with what was typed.
+          // The server has already worked with the typed values, so it gets the earlier ones again.
           if (before.selected !== 'N') await this.store.validate();
         } catch (error) {
           data.putRow(row!);
@@ -140,7 +140,7 @@ export class Rows {
     way.arrive();
   }
 
-  // Within a step
+  // Called only within a step
 
   private async enter(domId: number): Promise<void> {
     const { server, taxes } = this;
@@ -156,7 +156,7 @@ export class Rows {
       data.putRow({ ...(clicked ?? row), selected: 'Y' });
     }
     way.enter({ formNo, domId, above });
-    // Cancel gives it back to those that are only offered.
+    // Cancel restores the row as it was offered.
     if (isOffered) way.place.earlier = [structuredClone(row)];
   }
 }

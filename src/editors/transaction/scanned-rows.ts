@@ -11,17 +11,17 @@ export type ScannedValues = readonly (readonly [name: string, value: string])[];
 
 interface ScannedRow {
   formNo: number;
-  /** Null when a scan was refused that belongs to it. */
+  /** The scanned values; null if one of the row's scans was refused. */
   values: Promise<ScannedValues | null>;
-  /** The row is in the list, and gets the values that do not name it. */
+  /** Whether the scan belongs to a row that is already in the list, and fills in its other values. */
   isCheck: boolean;
 }
 type ReadRow = ScannedRow & { read: ScannedValues };
 
-/** So many rows the server gets at once. */
+/** Number of rows that are sent to the server together. */
 const most = 20;
 const noAnswer = 'The server has not answered.';
-/** Name of a weight that no machine has named. */
+/** Name of a scanned weight that does not say which field it is for. */
 const plainWeight = 'WEIGHT';
 
 /**
@@ -31,7 +31,7 @@ const plainWeight = 'WEIGHT';
 export class ScannedRows {
   private readonly waiting: ScannedRow[] = [];
   private entering: Promise<void> | null = null;
-  /** Why the rows wait on; empty while they are on their way. */
+  /** The reason why the rows still wait; empty while they are being sent. */
   private obstacle = '';
   /** Rows that the server may have, though they were refused or their answer is lost. */
   private unwanted: TransactionRow[] = [];
@@ -56,7 +56,7 @@ export class ScannedRows {
     this.goOn();
   }
 
-  /** Enters what waits, also after an obstacle. */
+  /** Enters the waiting rows, also after an obstacle. */
   goOn(): void {
     if (this.count) this.entering ??= this.enterAll().finally(() => (this.entering = null));
   }
@@ -74,7 +74,7 @@ export class ScannedRows {
     await this.entering;
     events.emit('pending', null);
     if (this.count) throw new Error(`${this.count} scans are not entered yet. ${this.obstacle}`.trim());
-    // It is told beside the scans: a message in front would take the next one.
+    // The refusal shows beside the scans, because a message in front would catch the next scan.
     if (this.refusedCount > refusedCount) throw new SuiteFailure('errors');
   }
 
@@ -117,7 +117,7 @@ export class ScannedRows {
     if (at >= 0) this.waiting.splice(at, 1);
   }
 
-  // Within a step
+  // Called only within a step
 
   /** Adds rows that have all their values already. Refused ones are left out, and the others sent again. */
   private async enter(rows: readonly ReadRow[]): Promise<void> {
@@ -136,7 +136,7 @@ export class ScannedRows {
     const others = rows.filter((row) => reasonOf(row) === undefined);
     for (const row of rows) if (!others.includes(row)) this.end(row, reasonOf(row)!);
     if (others.length < rows.length) return this.enter(others);
-    // The server does not tell which of them it means.
+    // The server's error names no row, so each row is sent by itself.
     for (const row of rows) await this.enter([row]);
   }
 
@@ -162,7 +162,7 @@ export class ScannedRows {
     this.tell(reason ? { text: row.read.map(([, value]) => value).join(', '), reason } : undefined);
   }
 
-  /** Names count in any letter case. */
+  /** Fills scanned values into the fields of a row. The letter case of names does not matter. */
   private fill(row: TransactionRow, scanned: ScannedValues): TransactionRow {
     const fields = this.state.details.getLayout(row.formNo)?.fields ?? [];
     for (const [name, value] of scanned) {
@@ -179,7 +179,7 @@ export class ScannedRows {
     const { data } = this.state;
     const [{ formNo }] = rows as [TransactionRow];
     const before = rows.map(({ domId }) => data.getRow(formNo, domId));
-    // The device makes its answer of the rows at hand.
+    // Without the server, the device answers from the rows at hand.
     for (const row of rows) data.putRow(row);
     try {
       const answer = await this.server.ask({ action: 'VALIDATE', formNo, detail: rows, isQuiet: true });

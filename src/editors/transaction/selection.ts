@@ -13,9 +13,9 @@ export type CardUsage = Omit<Viewing, 'USER_ID' | 'USER_NAME'> & { DOC_ID: strin
 
 /** A list in which the user chooses rows and fills them in where they stand. The server takes it in as a whole. */
 export class Selection {
-  /** What he has touched, as it was before: by form and row. */
+  /** Rows that the user has touched, as they were before: by form and row number. */
   private readonly touched = new Map<number, Map<number, TransactionRow>>();
-  /** What the fields of a chosen row begin with, by form. */
+  /** First values in the fields of a chosen row, by form. */
   private readonly beginnings = new Map<number, RowValues>();
 
   constructor(
@@ -26,12 +26,12 @@ export class Selection {
     private readonly store: RowStore,
   ) {}
 
-  /** Whether the list at hand is one. */
+  /** Whether the user chooses rows in the list at hand. */
   get isOpen(): boolean {
     return isChoosing(this.state);
   }
 
-  /** Opens what a lookup offers for the list at hand. Rows that it has already stand among the records, chosen. */
+  /** Opens the records of a lookup as a list. Rows that the form already has show there as chosen. */
   open(records: readonly RowValues[]): Promise<boolean> {
     const { store, lock } = this;
     const { data, way } = this.state;
@@ -62,7 +62,7 @@ export class Selection {
     });
   }
 
-  /** What inputs in the list get as their host: typing into a row chooses it. */
+  /** The host for the inputs in the list. Typing into a row chooses it. */
   hostOf(formNo: number): FieldHost {
     const host = this.fields.hostOf(formNo);
     return {
@@ -77,7 +77,7 @@ export class Selection {
       itemChange: async (name, rowId) => {
         const domId = parseInt(rowId, 10);
         const { values = {} } = this.state.data.getRow(formNo, domId) ?? {};
-        // Nothing is left of what was typed.
+        // A row without any typed value is no longer chosen.
         if (getEntryFields(this.state.details, formNo).some((field) => values[field.name]))
           await host.itemChange(name, rowId);
         else this.choose(formNo, domId, false);
@@ -152,7 +152,7 @@ export class Selection {
       const typed = before.flatMap(({ domId }) => data.getRow(formNo, domId) ?? []);
       data.merge(formNo, structuredClone(before));
       try {
-        // The server has worked with what was typed.
+        // The server has already worked with the typed values, so it gets the earlier ones again.
         if (details.itemChanges.some((change) => Number(change.formNo) === formNo)) await this.tell(formNo);
       } catch (error) {
         data.merge(formNo, typed);
@@ -172,7 +172,7 @@ export class Selection {
     this.touched.delete(formNo);
     if (isSelection) {
       const own = data.getOwnRows(formNo).sort((one, other) => one.domId - other.domId);
-      // They are lines as any others now.
+      // The chosen rows become ordinary lines of the form.
       data.setRows(
         formNo,
         own.map((row) => ({ ...row, selected: undefined })),
@@ -181,7 +181,7 @@ export class Selection {
     way.leave();
   }
 
-  // Within a step
+  // Called only within a step
 
   private getTouched(formNo: number): TransactionRow[] {
     const { data } = this.state;
@@ -189,14 +189,14 @@ export class Selection {
     return [...touched].flatMap(([domId, { values }]) => {
       const row = data.getRow(formNo, domId);
       if (row) return [row];
-      // Told once: then the user can go on without it.
+      // The missing row is reported only once, so that the user can go on without it.
       touched.delete(domId);
       const name = Object.values(values).find(Boolean) ?? '';
       throw new Error(`${name} is no longer in the list. Please look whether something else is to be chosen.`);
     });
   }
 
-  /** The server takes in all that was touched. */
+  /** Sends all rows that the user has touched to the server. */
   async tell(formNo: number): Promise<void> {
     await this.dropUnchosen(formNo);
     const { server } = this;
@@ -205,7 +205,7 @@ export class Selection {
     if (detail.length) data.merge(formNo, (await server.ask({ action: 'VALIDATE', formNo, detail })).rows);
   }
 
-  /** The server may have heard of rows that are not wanted any more. */
+  /** Removes rows that are no longer chosen from the server's transaction. */
   async dropUnchosen(formNo: number): Promise<void> {
     const { server } = this;
     const { data } = this.state;
@@ -213,7 +213,7 @@ export class Selection {
     if (!detail.length) return;
     const { rows } = await server.ask({ action: 'DESELECT', formNo, detail });
     for (const row of detail) data.offerRow(row);
-    // Of the others in the list the user may have typed more than the server knows.
+    // Rows of this list are left out, because the user may have typed more than the server knows.
     data.merge(
       formNo,
       rows.filter((row) => row.formNo !== formNo),

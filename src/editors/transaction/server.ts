@@ -15,13 +15,13 @@ import { newEditorId, writeRows, writeRequest, type TransactionRequest } from '.
 import type { TransactionState } from './state.ts';
 
 /**
- * So long, in milliseconds, a step waits for the server before the device answers in its place. After one that has
- * waited in vain the next wait less, or a dead line would hold up the user with each of them.
+ * Milliseconds that a step waits for the server before the device answers instead. After a wait in vain the next ones
+ * are shorter, so that a dead line does not hold up the user each time.
  */
 const [patience, littlePatience] = [20_000, 3000];
-/** The same for a form that the device cannot begin. The user may leave before. */
+/** The same for a form that the device cannot open by itself. The user can stop waiting earlier. */
 const longPatience = 60_000;
-/** So long, in milliseconds, a finish may take. */
+/** Milliseconds that a finish may take. */
 const finishPatience = 1_200_000;
 
 /**
@@ -34,8 +34,8 @@ export class ServerSide {
   /** The server has missed a step, or the session has ended in which it knew the transaction. */
   isBehind: boolean;
   /**
-   * The server knows the transaction by this id. When the device has gone on without an answer, it gets a new one: what
-   * was asked may reach the server later, and would change what the user has entered since.
+   * The id by which the server knows the transaction. It changes when the device has gone on without an answer: the
+   * earlier request may still reach the server, and must not change newer entries.
    */
   editorId: string;
   private patience = patience;
@@ -51,7 +51,7 @@ export class ServerSide {
     this.isBehind = offline?.isInOfflineEdit ?? false;
   }
 
-  /** Nobody but the device answers. */
+  /** Whether steps are worked out without the server. */
   get isAlone(): boolean {
     return this.isBehind || (this.device !== null && isOffline());
   }
@@ -70,7 +70,7 @@ export class ServerSide {
     }
     this.isBehind = true;
     return device.answer(step).catch((error) => {
-      // Here the user cannot go on without the server.
+      // The device has no answer either, so the next step waits its full time for the server.
       this.patience = patience;
       throw error;
     });
@@ -84,7 +84,7 @@ export class ServerSide {
     return this.send(step);
   }
 
-  /** Rejects where the server does not know the transaction as it stands by now. */
+  /** Brings the server up to date with the transaction, and rejects if that fails. */
   async reach(isQuiet = false): Promise<void> {
     await this.catchUp(isQuiet);
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
@@ -127,9 +127,11 @@ export class ServerSide {
     }
   }
 
-  /** Null where the server gives no answer. The user need not hear of it, as the device has one too. */
+  /**
+   * Asks the server; null if it gives no answer. The user need not hear of that, because the device answers instead.
+   */
   private async tryAsk(step: TransactionRequest, device: DeviceSide): Promise<TransactionAnswer | null> {
-    // What the device does not know either, a weak network is worth the wait.
+    // Even a weak network is worth the wait if the device cannot open the form by itself.
     const isNeeded = !(await device.knowsBeginning(step));
     if (isNeeded ? isOffline() : !(await isServerInReach())) return null;
     if (isNeeded) this.patience = Math.max(this.patience, longPatience);
@@ -154,7 +156,8 @@ export class ServerSide {
   }
 
   /**
-   * Has a server that is behind go on from the rows at hand. What waits on the device stays there until it is finished.
+   * Sends the rows at hand to a server that has missed steps. A transaction that waits on the device stays there until
+   * it is finished.
    */
   async catchUp(isQuiet = false): Promise<void> {
     const { data, details, objName, offline } = this.state;
@@ -178,7 +181,7 @@ export class ServerSide {
     }
   }
 
-  /** What follows from a changed field. `sent` are the rows of its form. */
+  /** Asks the server for the rows that follow from a changed field. `sent` are the rows of its form. */
   async askItemChange(field: FieldId, sent: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
     const { device, editorId } = this;
     const { data, kind, objName } = this.state;

@@ -20,7 +20,7 @@ export class TransactionState {
   readonly mode: EditorMode;
   /** The device keeps the transaction and its files under this id. The server knows it by `server.editorId`. */
   readonly editorId: string;
-  /** What the device keeps of the transaction; null for one that needs the server. */
+  /** The transaction as the device keeps it; null for one that needs the server. */
   readonly offline: MVeltoOffline | null;
   /** The record's key, its values joined by ":"; empty until a new one is saved. */
   key: string;
@@ -53,11 +53,11 @@ export class TransactionState {
   get details(): ObjDetails {
     return ObjDetails.of(this.objName);
   }
-  /** Nothing can be changed. */
+  /** Whether the transaction is only viewed. */
   get isReadOnly(): boolean {
     return this.mode === 'V';
   }
-  /** The database has it. */
+  /** Whether the server's database already has the record. */
   get isRecord(): boolean {
     return this.key !== '' || Boolean(this.data.getRows(1)[0]?.dbId);
   }

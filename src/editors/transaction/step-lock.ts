@@ -1,6 +1,6 @@
 import { tellFailure } from '../../net/index.ts';
 
-/** What the user does in a transaction, one step at a time. */
+/** Runs the steps of a user in a transaction, one at a time. */
 export class StepLock {
   private running: { name: string; ending: Promise<unknown> } | null = null;
 
@@ -14,8 +14,8 @@ export class StepLock {
   ) {}
 
   /**
-   * Null when the step did not succeed: the user has been told why, and what he has typed is still there. Asked for
-   * again while it runs, a step is not run a second time.
+   * Runs a step and returns its result. After a failure that is null: the user was told the reason, and the entered
+   * texts are still there. A step that is already running is not run a second time.
    */
   async run<T>(name: string, work: () => Promise<T>): Promise<T | null> {
     try {
@@ -33,7 +33,7 @@ export class StepLock {
     return ending;
   }
 
-  /** For a step that gives nothing: whether it succeeded. */
+  /** Runs a step without a result. Returns whether it has succeeded. */
   async do(name: string, work: () => Promise<void>): Promise<boolean> {
     const isDone = await this.run(name, async () => {
       await work();

@@ -39,8 +39,8 @@ export class SubForms {
   }
 
   /**
-   * Those of a row, by default the one at hand. They are locked until the row has its key, and where an item change has
-   * put them on the row's list; it can also rename them.
+   * The sub-forms of a row, by default of the one at hand. They are locked until the row has its key. An item change
+   * can lock and rename them too.
    */
   of(row = this.store.current): SubForm[] {
     if (!row) return [];
@@ -94,7 +94,7 @@ export class SubForms {
     });
   }
 
-  /** Throws where a row lacks something that it is not complete without. */
+  /** Throws if a required sub-form of the row is empty. */
   checkRequired(row = this.store.current): void {
     const { details } = this.state;
     const isMissing = ({ formNo, count, isLocked }: SubForm) =>
@@ -115,8 +115,8 @@ export class SubForms {
   }
 
   /**
-   * Takes out the rows under keys that the row of a page had before. This waits until the user leaves the page: as long
-   * as he can take his change back, what belongs to the earlier key must be there.
+   * Removes the sub-form rows that belong to an earlier key of the row. This waits until the user leaves the page,
+   * because he may take his change back before.
    */
   async removeOrphans({ formNo, earlier }: Place): Promise<void> {
     const { store } = this;

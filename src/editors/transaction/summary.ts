@@ -35,11 +35,11 @@ async function draw(objName: string, finished: Finished): Promise<string> {
   } catch (error) {
     debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);
   }
-  // What waits on the device is unknown to the server.
+  // The server has no summary of a transaction that waits on the device.
   return finished.tranId ? askSummary(objName, finished) : '';
 }
 
-/** What there is to show of a transaction that was just finished. A summary that fails leaves the message. */
+/** The summary of a transaction that was just finished. If it cannot be loaded, only the message shows. */
 export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
   const { isWaiting, tranId } = finished;
   const isKnown = isWaiting || tranId !== '';

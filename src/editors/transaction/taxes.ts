@@ -14,7 +14,7 @@ import type { TransactionState } from './state.ts';
 import type { StepLock } from './step-lock.ts';
 
 const servlet = 'VeltoEditorHandlerServlet';
-/** Stands where the server has not worked out an amount. */
+/** Text in place of an amount that the server has not worked out. */
 const unknown = '–';
 
 /**
@@ -22,8 +22,8 @@ const unknown = '–';
  */
 export class Taxes {
   /**
-   * The server works them out anew with every change. What the user has entered there does not last then. Undefined
-   * until somebody has opened them.
+   * Whether the server works the taxes out anew with every change, and so replaces the user's entries. Undefined until
+   * the tax lines are opened.
    */
   isRecalculated: boolean | undefined;
 
@@ -40,7 +40,7 @@ export class Taxes {
     return data.getRow(formNo, domId)!;
   }
 
-  /** Without the server, nobody knows what a changed row is taxed with: only the percentages stay. */
+  /** Clears the tax amounts of a row that was changed without the server. The percentages stay. */
   forgetAmounts(row: TransactionRow): void {
     const lines = readTaxLines(row.taxes);
     if (!lines.length) return;
@@ -60,7 +60,7 @@ export class Taxes {
     return writeTaxLines(lines);
   }
 
-  // Within a step
+  // Called only within a step
 
   async open(row: TransactionRow): Promise<void> {
     const { data, way } = this.state;
@@ -69,7 +69,7 @@ export class Taxes {
     way.enter({ formNo: taxForm, domId: 0, above: { row, key: '' } });
   }
 
-  /** Without an answer taxes stay as they were entered. */
+  /** Whether the user wants taxes to be recalculated. Without an answer they stay as they were entered. */
   private async readPreference(): Promise<boolean> {
     const parameters = { ACTION: 'GET_USER_PREFERENCE', PREFERENCE: taxPreference };
     const isUsable = (text: string) => text.trim().startsWith('{');
@@ -92,7 +92,7 @@ export class Taxes {
     const parameters = { OBJ_NAME: this.state.objName, ACTION: 'GET_TAXENV_DESCRIPTION', TAX_ENV: environment };
     const isUsable = (text: string) => /^[^<]+$/.test(text) && text.trim() !== 'false';
     const name = `TAXENV_${environment}`;
-    // The line can do without.
+    // The line can be used without its description.
     values.descr = await askCached({
       servlet,
       method: 'POST',
@@ -117,7 +117,7 @@ export class Taxes {
     data.setRows(taxForm, this.readLines(this.taxed));
   }
 
-  /** What follows from a changed percentage: the row as it is taxed now, and its lines. */
+  /** Works out a changed percentage. Returns the taxed row with its new amounts, and its tax lines. */
   async workOut({ name }: FieldId, signal: AbortSignal): Promise<TransactionRow[]> {
     const row = this.taxed;
     const sent = [{ ...row, taxes: this.writeLines() }];
@@ -126,9 +126,9 @@ export class Taxes {
     return [...rows, ...readTaxLines(told?.taxes)];
   }
 
-  // For the user
+  // Steps of the user
 
-  /** Begins from the server's own percentages. */
+  /** Works the taxes out anew, from the server's own percentages. */
   recalculate(): Promise<boolean> {
     return this.lock.do('recalculateTaxes', async () => {
       await this.send(true);

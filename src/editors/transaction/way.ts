@@ -36,7 +36,7 @@ export class Way {
     this.drop();
     this.arrive();
   }
-  /** Takes the page away, where another one comes at once. */
+  /** Closes the page without drawing the one below, because another page opens at once. */
   drop(): void {
     if (this.places.length > 1) this.places.pop();
   }

@@ -131,9 +131,9 @@ test('a finger that rests on an entry carries it, one that does not scrolls or s
   };
   const asked = sent('GET_DATA').length;
   await pull(0, 130, 400);
-  // By quarters of an hour, as the minutes are pixels.
+  // 130 pixels are 130 minutes, which are rounded to quarters of an hour.
   await vi.waitFor(() => expect(startOf('PV-1')).toBe('06/05/2024 11:15:00'));
-  // It is drawn anew with what the server tells then.
+  // The calendar is drawn again from the server's new answer.
   await vi.waitFor(() => expect(sent('GET_DATA').length).toBeGreaterThan(asked));
   await vi.waitFor(() => expect(document.querySelector('.calendarViewPanel[aria-busy=false]')).toBeTruthy());
   await pull(0, 60, 0);
@@ -198,7 +198,7 @@ test('on a day without a midnight a press at 10:00 means 10:00, and the days aft
   await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
   turn('PageUp');
   await vi.waitFor(() => expect(page().textContent).toContain('8 Sep'));
-  // The test before has let go of an entry: the next press counts again.
+  // The test before ends with a drag, after which clicks count only from the next press.
   window.dispatchEvent(new Event('pointerdown'));
   const column = page().querySelector('.cal-day')!;
   const { left, top } = column.getBoundingClientRect();
@@ -223,7 +223,7 @@ test('without the right to look an entry does not open; an empty answer leaves t
   };
   await openFirst();
   await vi.waitFor(() => expect(editor.mock.lastCall?.[1]).toMatchObject({ mode: 'E' }));
-  // A new session is told nothing.
+  // The server does not tell a new session what the user may do.
   signIn(suite, 'MAYA');
   rights = '';
   editor.mockClear();

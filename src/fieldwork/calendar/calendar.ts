@@ -134,7 +134,7 @@ export class MVeltoCalendar extends WallToWallPanel {
     }
   }
 
-  /** What shows goes to a spreadsheet, or to the device's own calendar. */
+  /** Offers to export the visible entries to a spreadsheet, or to the device's own calendar. */
   private offerExports(component: CalendarComponent, anchor: Element): void {
     const { holder, utility } = this;
     const { data } = utility;
@@ -142,7 +142,7 @@ export class MVeltoCalendar extends WallToWallPanel {
     const { name, entries } = component.shown;
     const runs: Record<string, () => Promise<void>> = {
       Spreadsheet: async () => {
-        // The files that the server names are those of what was last asked for.
+        // The server's files hold the entries that were requested last, so these are requested again.
         await data.refreshCalendar();
         await downloadExcelFiles(data.monthOf(holder.date)?.files ?? [], holder.calObjName, name);
       },

@@ -80,7 +80,7 @@ export class CalendarComponent extends Panel {
     for (const news of ['kept', 'gone'] as const) this.onDispose(offlineNews.on(news, () => this.countWaiting()));
   }
 
-  /** In a low window it would cover whole days, and stands beside the arrows. */
+  /** Places the add button. In a low window it stands beside the arrows, because it would cover whole days. */
   private placeAddButton(): void {
     const place = this.element.clientHeight < lowest ? this.bar : this.element;
     if (this.element.clientHeight && this.addButton.parentElement !== place) place.append(this.addButton);
@@ -151,7 +151,7 @@ export class CalendarComponent extends Panel {
     this.open();
   }
 
-  /** Marks a day of the month that shows, and tells what is on it; from the hours it leads to that day alone. */
+  /** Marks a day of the visible month and lists its entries. From a view with hours it opens the day alone. */
   private showDay(day: Date): void {
     const { holder } = this;
     if (holder.targetView !== 'MONTHLY') {
@@ -173,7 +173,7 @@ export class CalendarComponent extends Panel {
     return highlightedDate ?? (isSameMonth(today, date) ? today : startOfMonth(date));
   }
 
-  /** Adds an entry where the day has an hour for it. */
+  /** Adds an entry in the first free hour of a day. */
   private addOn(day: Date): void {
     const taken = this.entriesOf(startOfDay(day), 1).filter((entry) => !isMultiDay(entry));
     let start = setHours(startOfDay(day), firstHour);
@@ -187,7 +187,7 @@ export class CalendarComponent extends Panel {
     return known.filter(({ start, end }) => start < last && end > first);
   }
 
-  /** What shows, with the name of a file that holds it. */
+  /** The visible entries, and a name for the file that they are exported to. */
   get shown(): { name: string; entries: Appointment[] } {
     const { targetView, date } = this.holder;
     const { period } = this.widget.page;
@@ -197,14 +197,14 @@ export class CalendarComponent extends Panel {
     };
   }
 
-  /** Draws what has become of the calendar. */
+  /** Draws the current state of the calendar. */
   update(): void {
     const { holder, utility, chosenDay } = this;
     const { data } = utility;
     const isMonth = holder.targetView === 'MONTHLY';
     this.widget.update();
     for (const [view, tab] of this.tabs) tab.ariaPressed = String(view === holder.targetView);
-    // Wide screens have room for more than the day.
+    // On wide screens the day view shows several days, and its tab says how many.
     const { wide } = this.widget;
     const days = this.tabs.get('DAILY');
     if (days) days.textContent = wide > 1 ? `${wide} Days` : tabNames.DAILY;

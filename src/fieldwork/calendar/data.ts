@@ -11,18 +11,18 @@ import { indexDays, type DayIndex } from './layout.ts';
 export interface Month extends CalendarAnswer {
   days: DayIndex;
   text: string;
-  /** When the server told of it; 0 for what an earlier session has kept. */
+  /** The time of the server's answer; 0 for a copy from an earlier session. */
   answeredAt: number;
 }
 
-/** So long an answer serves without another question, in milliseconds. */
+/** Milliseconds for which an answer is used without asking again. */
 const freshness = 60_000;
 
-/** What the server has told of a calendar, month by month. Without a network it is there as it was last seen. */
+/** The server's answers about a calendar, month by month. Without a network, copies of earlier answers are used. */
 export class CalendarData {
   readonly events = new Events<{ change: CalendarData }>();
   isOffline = false;
-  /** Why the last question has brought nothing; empty when the user knows already, null when it has. */
+  /** The reason why the last request has failed; empty if the user knows it already, null after a success. */
   failure: string | null = null;
   private readonly months = new Map<string, Month>();
   private readonly running = new Map<string, symbol>();
@@ -37,12 +37,12 @@ export class CalendarData {
     return this.months.get(this.nameOf(date));
   }
 
-  /** What holds for all months one tells as well as another. */
+  /** Any month that is loaded, for facts that are the same in all months. */
   get anyMonth(): Month | undefined {
     return [...this.months.values()].at(-1);
   }
 
-  /** Shows what is known of the month in which the date lies, then asks for it where that has grown old. */
+  /** Shows the month around the date as far as it is known, then asks the server if that answer is old. */
   async load(date: Date): Promise<void> {
     const name = this.nameOf(date);
     if (!this.months.has(name)) await this.recall(name);
@@ -74,7 +74,7 @@ export class CalendarData {
     }
   }
 
-  /** Something has changed: what is known of all months has grown old. */
+  /** Asks for the calendar again after a change. All months that are loaded count as old. */
   async renew(): Promise<void> {
     for (const month of this.months.values()) month.answeredAt = 0;
     await this.refreshCalendar();
@@ -97,7 +97,7 @@ export class CalendarData {
 
   private take(name: string, text: string, answeredAt: number): void {
     const known = this.months.get(name);
-    // What has not changed need not be drawn again.
+    // An unchanged answer is not drawn again.
     if (known?.text === text) return void (known.answeredAt = answeredAt);
     const answer = readCalendar(text, VeltoConstants.applDateFormat);
     this.months.set(name, { ...answer, days: indexDays(answer.entries), text, answeredAt });
@@ -118,7 +118,7 @@ export class CalendarData {
     return askSuite({ servlet: calendarServlet, method: 'POST', parameters, quiet: true, isRepeatable: true });
   }
 
-  /** A calendar of plain records: the object's list, as its style sheet makes entries of it. */
+  /** The entries of a calendar of plain records: the object's list, turned into entries by its style sheet. */
   private async getCalendarDataFromDB(): Promise<string> {
     const { objName, styleSheet } = this.holder.definition!;
     const blank = { ADV_QRY: '', ARG_NAMES: '', ARG_TYPES: '', ARG_VALUES: '', SEARCH_PARAM: '' };

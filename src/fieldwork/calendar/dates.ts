@@ -17,24 +17,24 @@ function weeksOf(month: Date): Period {
   return { first, days: days > 35 ? 42 : 35 };
 }
 
-/** `wide` is how many days the day view has room for. */
+/** The days that a view shows around a date. `wide` is the number of days in the day view. */
 export function periodOf(view: TargetView, date: Date, wide = 1): Period {
   if (view === 'MONTHLY') return weeksOf(date);
   if (view === 'WEEKLY') return { first: mondayOf(date), days: 7 };
   return { first: startOfDay(date), days: wide };
 }
 
-/** The date that shows so many pages further. */
+/** The date that shows after turning `offset` pages. */
 export function stepDate(view: TargetView, date: Date, offset: number, wide = 1): Date {
   if (view === 'MONTHLY') return addMonths(startOfMonth(date), offset);
   return addDays(startOfDay(date), offset * (view === 'WEEKLY' ? 7 : wide));
 }
 
-/** Each day from its first moment on. That is not midnight on a day whose clocks change then. */
+/** The first moment of each day. This is not midnight if the clocks change then. */
 export const daysOf = ({ first, days }: Period): Date[] =>
   Array.from({ length: days }, (_, day) => startOfDay(addDays(first, day)));
 
-/** The time that clocks show so many minutes later, also on a day on which they change. */
+/** Adds minutes as clocks show them, also on a day on which the clocks change. */
 export const addTime = (date: Date, minutes: number): Date =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes() + minutes);
 
@@ -68,7 +68,7 @@ export function timeText(date: Date): string {
   return hasHalves ? `${hour % 12 || 12}:${minutes} ${hour < 12 ? 'am' : 'pm'}` : `${two(hour)}:${minutes}`;
 }
 
-/** What the label between the arrows says. */
+/** The text of the label between the arrows. */
 export function periodText(view: TargetView, { first, days }: Period, date: Date): string {
   if (view === 'MONTHLY') return `${getMonthName(date.getMonth() + 1)}\u00a0${date.getFullYear()}`;
   if (days === 1) return dayText(first);
@@ -77,7 +77,7 @@ export function periodText(view: TargetView, { first, days }: Period, date: Date
   return `${formatDate(first, isOneMonth ? 'dd' : 'dd MMM')} – ${dayText(last)}`;
 }
 
-/** Name of the spreadsheet with what shows. */
+/** The name of the spreadsheet with the visible entries. */
 export function downloadName(view: TargetView, { first, days }: Period, date: Date, language: string): string {
   const last = addDays(first, days - 1);
   const [from, to] = [dayText(first, '-'), dayText(last, '-')];

@@ -10,13 +10,15 @@ import { CalendarPage, type Move, type PageHost } from './page.ts';
 
 /** Twelve intervals of five pixels make an hour: a minute is a pixel. */
 const hourHeight = 60;
-/** Of the hours beside the days, in letters. */
+/** Width of the column with the hours, in letters. */
 const hoursWidth = 3.2;
 const workingHours = { start: 8, end: 17 };
 /** New entries begin at a half hour, others are moved by a quarter. */
 const newStep = 30;
 const step = 15;
-/** So near the edge a carried entry makes the hours scroll, so far in each frame. */
+/**
+ * The distance from the edge, in pixels, at which a dragged entry scrolls the hours, and their movement in each frame.
+ */
 const edge = 48;
 const pace = 8;
 

@@ -10,13 +10,15 @@ const titleOf = ({ title }: Appointment): string => (title.length > 15 ? title.t
 
 const colours = new Map<string, boolean>();
 
-/** For the style of an entry: the colour that the suite names; anything else has the one that all share. */
+/**
+ * The style that gives an entry the colour named by the suite; empty if that is no colour, so that the usual one shows.
+ */
 export function colourOf({ style }: Appointment): string {
   if (!colours.has(style)) colours.set(style, CSS.supports('color', style));
   return colours.get(style) ? `--entry:${style};` : '';
 }
 
-/** So wide an entry has room for its time beside the title, and for a button. */
+/** Widths in pixels from which on an entry has room for its time beside the title, and for a button. */
 const wideEnough = { words: 130, button: 200 };
 
 /** An entry between the hours of its day, so many pixels wide, and the button that deletes it. */

@@ -5,7 +5,7 @@ import type { Appointment } from '../../contract/index.ts';
 import { askFile, askSuite } from '../../net/index.ts';
 import { dayText, timeText } from './dates.ts';
 
-/** Stands in front of a file's name in the paths that the server tells. */
+/** The folder in front of a file's name in the server's paths. */
 const folder = 'HeaderDataFiles/';
 export const fileNameOf = (path: string): string => path.slice(path.lastIndexOf(folder) + folder.length);
 
@@ -20,7 +20,7 @@ export async function syncHeaderDataFiles(files: readonly string[]): Promise<voi
     });
 }
 
-/** Gives the user the spreadsheets of what shows. */
+/** Gives the user the spreadsheets with the visible entries. */
 export async function downloadExcelFiles(files: readonly string[], objName: string, name: string): Promise<void> {
   for (const [index, path] of files.entries()) {
     const fileName = fileNameOf(path);
@@ -35,7 +35,10 @@ export async function downloadExcelFiles(files: readonly string[], objName: stri
 const deviceCalendar = 'Velto';
 const notes = 'Planned in Velto';
 
-/** Calendar programs find an entry again by its id: a later export takes the place of the one before. */
+/**
+ * Writes entries as a calendar file. Calendar programs find an entry by its id, so a later export replaces an earlier
+ * one.
+ */
 function writeCalendarFile(entries: readonly Appointment[]): string {
   const escape = (text: string) => text.replace(/[\\;,]/g, '\\$&').replaceAll('\n', '\\n');
   const utc = (date: Date) => formatDate(addMinutes(date, date.getTimezoneOffset()), "yyyyMMdd'T'HHmmss'Z'");

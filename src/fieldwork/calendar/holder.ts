@@ -1,16 +1,19 @@
 import { perSession } from '../../base/index.ts';
 import type { CalendarAction, CalendarDefinition, TargetView } from '../../contract/index.ts';
 
-/** What screen, requests and views share of one object's calendar. The user finds it again as he has left it. */
+/**
+ * The state of an object's calendar, shared by its screen, requests and views. The user finds it again as he has left
+ * it.
+ */
 export class CalendarHolder {
   targetView: TargetView = 'MONTHLY';
-  /** What shows is the month, week or day around it. */
+  /** The calendar shows the month, week or day around this date. */
   date = new Date();
   /** Day that the user has tapped. */
   highlightedDate: Date | null = null;
-  /** Whose calendar it is; the empty text for the user's own. */
+  /** The code of the calendar's owner; empty for the user's own calendar. */
   userArg = '';
-  /** His name. */
+  /** The name of the calendar's owner. */
   calendarFor = '';
   actions: CalendarAction[] = [];
   planMode = '';

@@ -21,19 +21,19 @@ export interface TimedEntry {
   width: number;
 }
 
-/** What is over sooner still has room for its title. */
+/** The shortest entry that is drawn, in minutes, so that there is room for its title. */
 const shortest = 20;
 
 /** Places the entries of one day, which come in their order. Those that overlap share the width of the day. */
 export function placeTimed(entries: readonly Appointment[]): TimedEntry[] {
   const placed: TimedEntry[] = [];
-  /** Entries that hang together, by the column in which they stand. */
+  /** A group of entries that overlap, by the column in which they stand. */
   let columns: TimedEntry[][] = [];
   let groupEnd = 0;
   const close = () => {
     columns.forEach((column, index) => {
       for (const one of column) {
-        // Free columns at its right are its own.
+        // An entry also takes the free columns on its right.
         const isTaken = (other: TimedEntry) => other.from < one.to && one.from < other.to;
         let next = index + 1;
         while (next < columns.length && !columns[next]!.some(isTaken)) next++;
@@ -64,13 +64,13 @@ export interface Bar {
   /** Place of its first day in the row, and how many days of the row it covers. */
   day: number;
   days: number;
-  /** Counts from the top. */
+  /** The line of the bar, counted from the top. */
   line: number;
 }
 
 /** Stacks entries over the days of a row of at most 30: each in the first line that is free there. */
 export function stackBars(entries: readonly Appointment[], { first, days }: Period): Bar[] {
-  /** By line, a bit for each day that is taken. */
+  /** The taken days of each line, with one bit for each day. */
   const lines: number[] = [];
   return entries.flatMap((entry) => {
     const last = differenceInCalendarDays(Math.max(entry.end.getTime() - 1, entry.start.getTime()), first);
@@ -92,7 +92,7 @@ export interface DayEntries {
 }
 export const emptyDay: DayEntries = { long: [], timed: [] };
 
-/** By the time at which each day begins. */
+/** The entries of each day, by the time at which the day begins. */
 export type DayIndex = ReadonlyMap<number, DayEntries>;
 
 export function indexDays(entries: readonly Appointment[]): DayIndex {

@@ -11,11 +11,11 @@ import { CalendarPage, type Move, type PageHost } from './page.ts';
 /** Height of an entry with the space under it, of a day's number, and of the days' names. */
 const lineHeight = 1.5;
 
-/** A month in its whole weeks. What a day has no room for is counted. */
+/** A month in whole weeks. Entries that do not fit into a day are counted. */
 export class MonthView extends CalendarPage {
   private readonly days = daysOf(this.period);
   private readonly weeks: HTMLElement[];
-  /** Entries that stand one over the other in a day, beside the count of the others. */
+  /** The number of entries that fit into a day above each other, beside the count of the rest. */
   private lines = -1;
 
   constructor(date: Date, host: PageHost) {

@@ -11,12 +11,12 @@ export interface Move {
   end: Date;
 }
 
-/** What a page needs to know of the calendar in which it stands. */
+/** The calendar around a page, as far as the page needs it. */
 export interface PageHost {
   readonly calObjName: string;
   /** Days that the day view has room for. */
   readonly wide: number;
-  /** Height of a letter of the user's size: lines follow it. */
+  /** The size of the user's letters, in pixels. The height of lines follows it. */
   readonly rem: number;
   readonly highlightedDate: Date | null;
   monthOf(date: Date): Month | undefined;
@@ -28,7 +28,7 @@ export abstract class CalendarPage extends Widget {
   readonly period: Period;
   /** Entries by their elements. */
   private readonly entries = new WeakMap<Element, Appointment>();
-  /** What was known of the page's months when it was drawn. */
+  /** The months from which the page was drawn. */
   private drawn: (Month | undefined)[] | null = null;
   private parts: Generator<void> | null = null;
   private stop: HTMLElement | null = null;
@@ -42,18 +42,18 @@ export abstract class CalendarPage extends Widget {
     this.period = periodOf(view, date, host.wide);
   }
 
-  /** Where keys enter the page. */
+  /** The element that gets the focus when keys enter the page. */
   protected abstract get firstStop(): HTMLElement | null;
-  /** Follows the room that the calendar has: what no longer suits it is drawn anew. */
+  /** Adapts the page to the size of the calendar, and draws the parts again that no longer fit. */
   abstract fit(width: number, height: number): void;
-  /** Draws the page part by part: one that nobody sees yet holds up no frame. */
+  /** Draws the page part by part, so that a page that is not visible yet holds up no frame. */
   protected abstract draw(month: Month | undefined): Generator<void>;
   /** The time at a point of the window; null where the page has none. */
   abstract timeAt(x: number, y: number): Date | null;
-  /** Lets an entry follow the pointer, and tells in the end where to. */
+  /** Lets an entry follow the pointer, and reports its new time at the end. */
   abstract carry(entry: Appointment, element: HTMLElement, touched: Touched, moved: (move: Move) => void): Drag;
 
-  /** Only the page that shows can be reached. */
+  /** Whether the page shows. Keys and screen readers reach only this page. */
   set isOpen(isOpen: boolean) {
     this.element.ariaHidden = isOpen ? null : 'true';
     this.letIn(isOpen ? this.firstStop : null);
@@ -79,7 +79,7 @@ export abstract class CalendarPage extends Widget {
     return buttons[buttons.indexOf(button) + way] ?? button;
   }
 
-  /** Draws what is known by now. What has not changed stays as it is. */
+  /** Draws the current entries. Parts that have not changed stay as they are. */
   update(): void {
     const hadFocus = this.element.contains(document.activeElement);
     const focused = this.entryAt(document.activeElement);

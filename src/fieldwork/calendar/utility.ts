@@ -35,7 +35,7 @@ const tell = (message: string) => box().showAlert(message);
 const noDeleteRight = 'You are not authorized user to delete transaction.';
 const noUpdateRight = 'You are not authorized user to edit transaction.';
 
-/** Why a closed plan stays as it is, by its state. */
+/** The reasons why a closed plan cannot be changed, by its state. */
 const plans: Record<string, { edit: string; remove: string }> = {
   Y: { edit: 'You cannot edit confirmed plan', remove: 'Confirmed plan cannot be deleted' },
   F: { edit: 'You cannot edit submitted plan', remove: 'Submitted plan cannot be deleted' },
@@ -43,14 +43,14 @@ const plans: Record<string, { edit: string; remove: string }> = {
 
 export const isSlot = (objName: string) => objName.toLowerCase().includes(slotMark);
 
-/** Why an entry keeps its time; the empty text when it can be moved. */
+/** The reason why an entry cannot be moved; empty if it can. */
 export function getLock({ id, readOnly }: Appointment, { confirmed = '', defaultTransMode = '' }: Partial<Month> = {}) {
   const { objName } = readEntryId(id);
   if (readOnly || defaultTransMode === 'V' || objName === viewOnlyObject || isSlot(objName)) return noUpdateRight;
   return plans[confirmed]?.edit ?? '';
 }
 
-/** What the user may do. Where the server says nothing that can be used, what it said last holds. */
+/** Asks which actions the user may perform. If the answer is unusable, the server's last one counts. */
 export async function askActions(name: string, parameters: Parameters, quiet = false): Promise<CalendarActions> {
   const question = { servlet: calendarServlet, parameters: { ACTION: 'GET_ACTIONS', ...parameters }, name, quiet };
   try {
@@ -62,7 +62,7 @@ export async function askActions(name: string, parameters: Parameters, quiet = f
   }
 }
 
-/** What the user does with the entries of one calendar. */
+/** The user's actions on the entries of one calendar. */
 export class VeltoCalendarUtility {
   readonly data: CalendarData;
   private isAtWork = false;
@@ -71,7 +71,7 @@ export class VeltoCalendarUtility {
     this.data = new CalendarData(holder);
   }
 
-  /** What the calendar shows and whose it may be. */
+  /** Gets the definition of the calendar: its entries, and the people whose calendars can be chosen. */
   async getBrowseDataDef(): Promise<void> {
     const { holder } = this;
     const parameters = { calObjName: holder.calObjName, ACTION: 'GET_BROW_DATA_DEF', VIEW_MODE: 'G' };
@@ -82,7 +82,7 @@ export class VeltoCalendarUtility {
   readonly canMove = (entry: Appointment): boolean =>
     this.holder.definition?.editable !== 'N' && !getLock(entry, this.planOf(entry));
 
-  /** What is known of the month that shows. */
+  /** The visible month, if it is loaded. */
   private get month(): Month | undefined {
     return this.data.monthOf(this.holder.date);
   }
@@ -96,7 +96,7 @@ export class VeltoCalendarUtility {
     return own ?? { ...this.month, confirmed: '' };
   }
 
-  /** The same for a change, which must not rest on a guess. */
+  /** The same before a change. The entry's month is loaded first, so that the state is certain. */
   private async findPlan(entry: Appointment): Promise<Partial<Month>> {
     if (!this.data.monthOf(entry.start)) await this.data.load(entry.start);
     return this.planOf(entry);
@@ -197,7 +197,7 @@ export class VeltoCalendarUtility {
     });
   }
 
-  /** A second tap finds the first one at work. */
+  /** Runs one action at a time, so that a second tap does nothing. */
   private async run(work: () => Promise<unknown>): Promise<void> {
     if (this.isAtWork) return;
     this.isAtWork = true;
@@ -244,7 +244,7 @@ export class VeltoCalendarUtility {
     return known ?? EntryObject.of({ objName, title: objName });
   }
 
-  /** An open slot is filled by what the server names for it, unless something begins there already. */
+  /** Fills an open slot with the object that the server names for it, unless an entry begins there already. */
   private async fillSlot({ id, start }: Appointment): Promise<void> {
     const { objName } = readEntryId(id);
     const others = this.month?.entries ?? [];

@@ -13,13 +13,16 @@ import type { CalendarPage, Move, PageHost } from './page.ts';
 const farEnough = 0.25;
 const flick = 0.4;
 const slideTime = 220;
-/** What a day needs to be read beside others, and how many of them one answer surely holds. */
+/**
+ * The width in pixels that a day needs beside others, and the number of days that one answer of the server surely
+ * covers.
+ */
 const dayWidth = 280;
 const mostDays = 5;
 
 type Side = -1 | 0 | 1;
 
-/** When the browser has time for it, but soon. */
+/** Runs a function soon, when the browser has time. Returns a function that cancels this. */
 const later = (run: () => void): (() => void) => {
   if (!('requestIdleCallback' in window)) {
     const timer = setTimeout(run, 50);
@@ -37,7 +40,7 @@ export class CalendarWidget extends Widget implements PageHost {
     move: Move;
     /** An empty place was pressed long, or clicked twice. */
     add: Date;
-    /** Somebody wants to see this day. */
+    /** The user wants to see this day. */
     day: Date;
     /** Another period shows, or more of it. */
     change: Date;
@@ -45,15 +48,15 @@ export class CalendarWidget extends Widget implements PageHost {
   private readonly strip = h('div', { class: 'cal-strip' });
   private readonly pages = new Map<Side, CalendarPage>();
   private stopBuilding = () => {};
-  /** Whoever swipes on goes the same way. */
+  /** The direction of the last swipe. The next page there is drawn first, because users often swipe on. */
   private lastWay: -1 | 1 = 1;
   private size = { width: 0, height: 0 };
-  /** Wide screens show more days. */
+  /** The number of days in the day view. Wide screens show more than one. */
   wide = 1;
   rem = 16;
   /** Ends the slide to another page at once. */
   private arrive: (() => void) | null = null;
-  /** An entry is in the user's hand: nothing changes under it. */
+  /** Whether the user is dragging an entry. Until he lets go, nothing is drawn again. */
   private isCarrying = false;
 
   constructor(
@@ -186,13 +189,13 @@ export class CalendarWidget extends Widget implements PageHost {
     this.stopBuilding = later(goOn);
   }
 
-  /** A page to which the user goes now. */
+  /** Draws the rest of a page at once, because the user goes there now. */
   private finish(side: Side): void {
     this.build(side).update();
     this.level();
   }
 
-  /** Hours stand at the same height on all pages. */
+  /** Scrolls all pages to the same hour. */
   private level(): void {
     const { page } = this;
     if (!(page instanceof DayView)) return;
@@ -200,7 +203,7 @@ export class CalendarWidget extends Widget implements PageHost {
     for (const other of this.pages.values()) if (other !== page) (other as DayView).scrollTop = scrollTop;
   }
 
-  /** Looked up once for all pages: a page that asks itself holds up the frame. */
+  /** Measures the calendar once for all pages. Measuring in each page would hold up the frame. */
   private measure(): void {
     const { clientWidth: width, clientHeight: height, parentElement } = this.element;
     this.size = { width, height };
@@ -211,7 +214,7 @@ export class CalendarWidget extends Widget implements PageHost {
   }
 
   private fit(): void {
-    // Behind another screen it has no size, and keeps that which it had.
+    // Behind another screen the calendar has no size, so it keeps the earlier one.
     if (!this.element.clientWidth) return;
     this.measure();
     if (!this.pages.size) return;
@@ -306,7 +309,7 @@ export class CalendarWidget extends Widget implements PageHost {
     event.preventDefault();
   }
 
-  /** Does what a pointer does with an entry. */
+  /** Moves or deletes an entry by keys, or changes its length. Returns false for other keys. */
   moveByKey(entry: Appointment, { key, altKey, shiftKey }: KeyboardEvent): boolean {
     const ways: Record<string, [days: number, minutes: number]> = {
       ArrowLeft: [-1, 0],

@@ -19,7 +19,7 @@ class BrandRow extends Panel<HTMLLIElement> {
     this.add(new TouchWidget(h('div', { class: 'brandRow' }, this.picture, brand.brand_name), () => open(this)));
   }
 
-  /** It was shown on this visit. */
+  /** Marks the brand as shown on this visit. */
   markShown(): void {
     this.picture.className = 'selBrandImage';
   }
@@ -46,7 +46,7 @@ export class Brands extends Panel {
     this.listen(this.box, 'input', () => this.box.value || this.searchValue());
     sheets.FieldWorkSheet.ensureInjected().catch(tellFailure);
     void this.load();
-    // Its rows bear their names where they wait on the device.
+    // The list of waiting transactions needs the object's metadata to name the plays in it.
     loadObjDetails(playObject, '', true).catch((error) => writeLog(messageOf(error)));
   }
 
@@ -89,7 +89,7 @@ export class Brands extends Panel {
       writeLog(messageOf(error));
       const failure = error instanceof SuiteFailure ? error : null;
       if (failure?.isKnown) return;
-      // There may be one, which does not come now.
+      // Only status 404 says that there is no presentation. After other failures the user sees the reason.
       const reason = failure && failure.answer?.status !== 404 ? `\n${failure.message}` : '';
       const { brand_name: name } = row.brand;
       void VeltoAlertBox.getInstance().showAlert(`No presentation for selected Brand : ${name}.${reason}`);

@@ -4,7 +4,7 @@ import { RecordDocuments } from '../../plugins/documents/index.ts';
 import { copyToDevice } from '../../plugins/downloads/index.ts';
 import { extensionOf } from '../../plugins/index.ts';
 
-/** Address of a brand's presentation on the device, where it comes at the latest when it is first played. */
+/** Copies a brand's presentation to the device, if it is not there yet, and returns its address. */
 export const bringToDevice = ({ brand_doc_id: id, file_name: name }: Brand): Promise<string> =>
   copyToDevice({ id, type: extensionOf(name) });
 

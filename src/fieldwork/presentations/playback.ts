@@ -39,8 +39,8 @@ export class PresentationPlayback {
   }
 
   /**
-   * Resolves when the user is back, to whether it was played. A device's own player lies over the page and tells nobody
-   * of its end: there it resolves as soon as that is open. Rejects when there is nothing to play.
+   * Plays the presentation. When the user is back, this resolves to whether it was played. The device's own player does
+   * not report its end, so there it resolves as soon as the player is open. Rejects if there is nothing to play.
    */
   async play(): Promise<boolean> {
     const { brand } = this;
@@ -62,7 +62,7 @@ export class PresentationPlayback {
     new VisualAidPlayer(this.brand.brand_name, (feedback) => this.submit(feedback)).show();
   }
 
-  /** The suite hears of it now, or as soon as there is a network. */
+  /** Reports the play to the suite, now or as soon as there is a network. */
   private async note(): Promise<void> {
     const { brand, transaction } = this;
     const parameters = { OBJ_NAME: detailing.objName, REF_ID: brand.brand_doc_id, PLAY_ID: transaction.offlineId };
@@ -82,7 +82,7 @@ export class PresentationPlayback {
     this.fill(transaction, feedback);
     const key = await saveAndSend(transaction, this.brand.brand_name, () => false);
     this.hasFeedback = true;
-    // It tells of the play as well, so the device needs only one of the two.
+    // The feedback reports the play as well, so the device needs only one of the two.
     if (key === null) await performOfflineAction('Delete', this.transaction);
   }
 

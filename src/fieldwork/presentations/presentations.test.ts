@@ -13,7 +13,7 @@ import { Brands } from './index.ts';
 
 let suite: TestSuite;
 let brands: Brands;
-/** Samples of the company. */
+/** The number of plays among the company's sample data. */
 let before: number;
 const state = VeltoGlobal.getInstance();
 contribute();
@@ -113,7 +113,7 @@ test("a device plays films, leaflets and pages in the shell's players", async ()
     folder: () => folder,
     write: ([path, content]) => void files.set(folder + String(path), content),
     info: ([path]) => (files.has(String(path)) ? {} : null),
-    // Nothing comes back from it.
+    // The shell's function returns nothing.
     readContents: ([path]) => void files.set(`file:///${String(path).replace('.zip', '/index.html')}`, ''),
   };
   const exec = (done: (value: unknown) => void, _: unknown, service: string, action: string, args: unknown[]) => {
@@ -124,7 +124,7 @@ test("a device plays films, leaflets and pages in the shell's players", async ()
   const page = window as { cordova?: object };
   page.cordova = { exec, InAppBrowser: { open } };
   state.deviceOS = 'iOS';
-  // A shell's event also reaches who listens late.
+  // The shell's event also reaches late listeners, so it is repeated.
   const ready = setInterval(() => document.dispatchEvent(new Event('deviceready')), 50);
   onTestFinished(() => {
     clearInterval(ready);

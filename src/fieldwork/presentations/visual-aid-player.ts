@@ -2,7 +2,7 @@ import { DialogPopup, h, VeltoAlertBox } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import './presentations.css';
 
-/** Asks for what the customer has said to a presentation. */
+/** Asks for the customer's feedback on a presentation. */
 export class VisualAidPlayer extends DialogPopup {
   private readonly text = h('textarea', {
     class: 'loginText',

@@ -23,7 +23,7 @@ export class SurveyDrafts {
     return this.stored.readJson<Drafts>({}).then(Object.keys);
   }
 
-  /** Null forgets them. */
+  /** Keeps the answers to a survey. Null deletes them. */
   async keep(surveyId: string, answers: SurveyAnswer[] | null): Promise<void> {
     try {
       const { [surveyId]: _, ...others } = await this.stored.readJson<Drafts>({});

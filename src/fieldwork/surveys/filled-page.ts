@@ -10,7 +10,7 @@ import { createPictureFunctions } from './page/pictures.ts';
 import { SurveySearch } from './page/search.ts';
 import './surveys.css';
 
-/** Sliders stand upright where there is no room beside the questions. */
+/** Whether the device is a phone. There sliders stand upright, because the questions leave no room beside them. */
 function isPhone(): boolean {
   const { userAgent } = navigator;
   return /iPhone/.test(userAgent) || /Android.*Mobile/.test(userAgent);
@@ -43,7 +43,7 @@ export abstract class FilledPage extends WallToWallPanel {
   protected abstract keepAnswers(): void;
   /** Sends or keeps what was filled in. */
   protected abstract submitSurveyData(): Promise<void>;
-  /** The answers are no longer wanted. */
+  /** Deletes the kept answers, because the user has given them up. */
   protected abstract forget(): Promise<void>;
 
   private setSurveyFooter(): void {
@@ -84,7 +84,7 @@ export abstract class FilledPage extends WallToWallPanel {
         this.keepAnswers();
       });
     page.element.addEventListener('change', ({ target }) => {
-      // It keeps its room: what is pressed next must not move away under the finger.
+      // The message keeps its room, so that the next control does not move away under the finger.
       (target as Element).closest('.surveyRow')?.querySelector('.survey-missing')?.classList.add('survey-answered');
       if (!this.next.hidden) this.countMissing(page.missing.length);
     });
@@ -120,14 +120,14 @@ export abstract class FilledPage extends WallToWallPanel {
     try {
       await whileBusy(() => this.submitSurveyData());
     } catch (error) {
-      // Everything is still there, and can be finished again.
+      // The answers are still on the page, and can be sent again.
       tellFailure(error, 'submitSurveyData :: ');
     } finally {
       this.isFinishing = false;
     }
   }
 
-  /** What nothing keeps is not left without a question. */
+  /** Asks before answers are lost that are kept nowhere. */
   override onBack(): void {
     void this.cancel();
   }

@@ -13,7 +13,7 @@ const waits = 'Your answers wait on this device. They are sent as soon as there 
 
 /** One survey, to be answered and finished. */
 export class OpenSurvey extends FilledPage {
-  /** None for one that waits on the device: it has its own answers. */
+  /** The kept answers; null for a survey that waits on the device, because that has its own. */
   private drafts: SurveyDrafts | null;
   private transaction: MVeltoOffline;
 
@@ -30,7 +30,10 @@ export class OpenSurvey extends FilledPage {
     void this.getOnDemandSurveyDtl(kept?.values);
   }
 
-  /** The suite takes it once, on whatever way it arrives. */
+  /**
+   * Begins the survey's transaction. Because of its id, the suite accepts the answers only once, whichever way they
+   * arrive.
+   */
   private begin(): MVeltoOffline {
     return new MVeltoOffline(this.objName, VeltoConstants.userId + getRandomNumber());
   }
@@ -42,7 +45,7 @@ export class OpenSurvey extends FilledPage {
       OBJ_NAME: this.objName,
       SURVEY_ID: survey_id,
       SURVEY_TYPE: survey_type,
-      // Spelled like this here, and TRAN_ID_FORM where it is sent.
+      // This request spells the name in this way. When the answers are sent, it is TRAN_ID_FORM.
       TRAN_ID_FROM: tran_id_form,
       EMP_CODE: VeltoConstants.employeeCode,
       USER_ID: VeltoConstants.userId,
@@ -71,7 +74,7 @@ export class OpenSurvey extends FilledPage {
     const xml = writeSurveyForm({ objName: 'emp_survey', answers: this.page.answers, withId: true });
     transaction.setForm('3.1', xml);
     await userCopy(`SURVEY_RESULT_${survey.survey_id}`).keep(xml);
-    // What waits already goes the way on which the device keeps count of it.
+    // A survey that already waits is sent as a waiting transaction, so that the device knows when it has arrived.
     if (transaction.isKept) await saveAndSend(transaction, this.title, () => false);
     else if (isOffline()) return this.keepForLater();
     else
@@ -115,7 +118,7 @@ export class OpenSurvey extends FilledPage {
     this.content.element.scrollTop = 0;
   }
 
-  /** What was begun is there when he comes again. */
+  /** Leaves without a question, because the answers are kept until the user comes again. */
   override onBack(): void {
     if (this.drafts) this.goBack();
     else super.onBack();

@@ -24,7 +24,7 @@ interface Assessee {
 /** Form data of the summary that was left by one of its options; the server makes the next page of it. */
 const formData = (objName: string) => userWork(`PRV_FORM_DATA-${objName}`);
 
-/** What an assessment comes to for one person, to be looked at, completed and sent. */
+/** The summary of an assessment for one person, which the user views, completes and sends. */
 class CoachingSummary extends FilledPage {
   private readonly drafts: SurveyDrafts;
   /** Tells the summary of one person from those of others. */
@@ -80,7 +80,7 @@ class CoachingSummary extends FilledPage {
     return writeSurveyForm({ objName: 'emp_survey_summary', answers: this.page.answers });
   }
 
-  /** What else can be done from here. The page comes back as it was left. */
+  /** Offers the object's links. The summary is kept, so that it comes back as it was left. */
   private async showOptionPopupPanel(): Promise<void> {
     const choices = ObjDetails.of(this.objName)
       .getLinks(1)
@@ -114,7 +114,7 @@ class CoachingSummary extends FilledPage {
 export class VeltoSurveySummary extends SurveyListScreen {
   constructor({ title, objName }: MenuEntry) {
     super(title, objName);
-    // A summary offers what the object leads to.
+    // The options of a summary are the object's links, which come with its metadata.
     void loadObjDetails(objName, '', true).catch(() => {});
   }
 

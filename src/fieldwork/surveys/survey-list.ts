@@ -38,7 +38,7 @@ export abstract class SurveyListScreen extends WallToWallPanel {
 
   protected abstract openSurvey(survey: SurveyRecord): void;
 
-  /** What was begun or finished meanwhile shows. */
+  /** Loads the list again, because surveys may have been begun or finished meanwhile. */
   override enter(): void {
     super.enter();
     void this.load();

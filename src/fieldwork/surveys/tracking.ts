@@ -6,7 +6,7 @@ import { failureNote, WallToWallPanel } from '../../widgets/index.ts';
 import { askList, send } from './requests.ts';
 import './surveys.css';
 
-/** What assessments have left to be followed up. */
+/** The list of tasks from assessments that must still be followed up. */
 export class VeltoSurveyTracking extends WallToWallPanel {
   constructor(readonly object: MenuEntry) {
     super(object.title);

@@ -17,9 +17,9 @@ import './visits.css';
 
 interface VisitMapSettings {
   calObjName: string;
-  /** Whose visits they are; the empty text for the user's own. */
+  /** The code of the person whose visits show; empty for the user's own. */
   userArg: string;
-  /** His name. */
+  /** The name of the person whose visits show. */
   calendarFor: string;
   date: Date;
 }
@@ -42,7 +42,7 @@ export class VisitMapView extends Widget {
   private date: Date;
   private pins: Pin[] = [];
   private here: Position | null = null;
-  /** Makes the details of a visit; the server tells it once. */
+  /** The style sheet that draws the details of a visit. It is requested only once. */
   private styleSheet: Promise<string> | undefined;
 
   constructor(private readonly settings: VisitMapSettings) {
@@ -110,7 +110,7 @@ export class VisitMapView extends Widget {
     }
   }
 
-  /** The view is that of the visits, wherever the user is; a day without any shows where that is. */
+  /** Draws the map around the visits, even if the user is elsewhere. On a day without visits it shows where he is. */
   private drawMap(): void {
     const { here, pins } = this;
     const beside = here ? [{ ...here, title: 'You are here', colour: 'var(--good)' }] : [];
@@ -150,13 +150,13 @@ export class VisitMapView extends Widget {
     );
   }
 
-  /** The details as the style sheet draws them; with the address where the visit wants it told. */
+  /** Draws the details of a visit by the style sheet, with the address if the visit asks for it. */
   private async drawDetails(visit: ShownVisit, styleSheet: string, isOnMap = false): Promise<HTMLElement> {
     const asks = isOnMap && visit.hasLocality && visit.position;
     const address = asks ? await mapService.findAddress(visit.position!).catch(() => '') : '';
     try {
       const block = h('div');
-      // A map measures what it is to show.
+      // The markup must be complete before the map measures it.
       await showMarkup(block, await transformXml(writeVisitXml(visit, address), styleSheet));
       return block;
     } catch (error) {

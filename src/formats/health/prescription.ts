@@ -4,7 +4,7 @@ import { h, icon, Widget } from '../../kit/index.ts';
 import type { FormatField, FormatView } from '../../widgets/index.ts';
 import './health.css';
 
-/** As the field keeps it. Of each meal there are two marks: taken before it and after it, "1" or "0". */
+/** An empty prescription, as the field stores it. Each meal has two marks: taken before it and after it, "1" or "0". */
 const blank = { Time: '', MB: '0', MA: '0', NB: '0', NA: '0', EB: '0', EA: '0', Meal_Def: '', Notes: '' };
 type Prescribed = typeof blank;
 
@@ -15,13 +15,13 @@ const meals = [
   ['Evening', 'E', mdiWeatherNight],
 ] as const;
 
-/** The list is spelled so by all who read it. */
+/** Reads the field's value. "Perscription" is how everything that uses the value spells the name of the list. */
 const readPrescription = (value: string): Prescribed => {
   const told = value.trim() ? (JSON.parse(value) as { Perscription?: Partial<Prescribed>[] }) : {};
   return { ...blank, ...told.Perscription?.[0] };
 };
 
-/** For how many days a medicine is taken, at which meals, before or after them. */
+/** Shows for how many days a medicine is taken, at which meals, and whether before or after them. */
 export class Prescription extends Widget implements FormatView {
   constructor(private readonly field: FormatField) {
     super(h('div', { class: 'prescription' }));
@@ -38,7 +38,7 @@ export class Prescription extends Widget implements FormatView {
 
   private draw(told: Prescribed): void {
     const { fieldId, readOnly, change } = this.field;
-    /** All of it is written anew: the marks of the other side of the meals are "0". */
+    /** Reports the whole prescription. The marks for the other side of the meals become "0". */
     const report = (isTyping = false) => {
       const side = defined.checked ? 'A' : 'B';
       const marks = boxes.map(([meal, box]) => [meal + side, box.checked ? '1' : '0']);

@@ -11,7 +11,7 @@ interface Measure {
   Unit: string;
 }
 
-/** A list of lists is one that somebody else has filled in: it is only looked at. */
+/** Reads the measured values. A list of lists was filled in by somebody else, and can only be viewed. */
 function readMeasures(value: string): { rows: Measure[]; isNested: boolean } {
   const told = value.trim() ? (JSON.parse(value) as (Measure | Measure[])[]) : [];
   return { rows: told.flat(), isNested: told.some(Array.isArray) };

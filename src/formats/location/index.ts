@@ -22,7 +22,7 @@ export class LocationField extends Widget implements FormatView {
     box.addEventListener('input', () => change(box.value, true));
     box.addEventListener('change', () => {
       const position = readPosition(box.value);
-      // Whoever reads it expects the parentheses, which nobody types.
+      // The value is stored with parentheses, which users do not type.
       if (position && !box.value.includes('(')) box.value = writePosition(position);
       change(box.value);
       this.draw();
@@ -41,7 +41,7 @@ export class LocationField extends Widget implements FormatView {
 
   private draw(): void {
     const position = readPosition(this.box.value);
-    // A form that is only looked at has no use for a map of nowhere.
+    // A read-only field without a position needs no map.
     this.face.element.hidden = this.field.readOnly && !position;
     const pins = position ? [{ ...position, title: this.field.label }] : [];
     this.face.draw({ pins, centre: defaultCentre, closest: 16 });

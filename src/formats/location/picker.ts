@@ -48,7 +48,7 @@ export class LocationPicker extends EntryPopup {
       suggestions.dispose();
       this.map.dispose();
     });
-    // Who has chosen nothing yet is most likely there.
+    // If no position is chosen yet, the user's own is the most likely one.
     this.position = readPosition(value) ?? readPosition(VeltoConstants.currentGeoPos);
     this.draw();
   }

@@ -20,10 +20,13 @@ function linkField(place: HTMLElement, name: string, value: string): void {
   );
 }
 
-/** The form's name and the row's stand before a field's own name in the data of a page. */
+/** Number of characters before a field's own name in an id: the names of the form and of the row. */
 const idPrefix = 20;
 
-/** What the application's date forms mean; "mm" is the month here. Any other is a date without a time. */
+/**
+ * Date patterns by the application's names for them, in which "mm" is the month. An unknown name stands for a date
+ * without a time.
+ */
 const patterns: Record<string, string> = {
   'dd-mm-yy': 'dd-MM-yy',
   'dd-mm-yyyy': 'dd-MM-yyyy',
@@ -44,7 +47,7 @@ function readDate(text: string, pattern: string): Date | null {
   }
 }
 
-/** What pages of the suite call that draw fields themselves. The app's own editor has the formats for it. */
+/** Functions for pages of the suite that draw fields themselves. The app's own editor uses the formats instead. */
 export const formatFunctions = {
   ...mapFunctions,
   tarvex: { ...(window as { tarvex?: object }).tarvex, format: { WHMap, Tooltip } },
@@ -83,12 +86,12 @@ export const formatFunctions = {
       readDate: () => readDate(box.value, pattern),
     });
     const { element } = picker;
-    // One that was closed without a date may still be there.
+    // A picker that was closed without a date may still be there.
     if (box.nextElementSibling?.matches('.devicePicker')) box.nextElementSibling.remove();
     const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = box;
     Object.assign(element.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
     box.after(element);
-    // The next finger touches the picker itself.
+    // On touch devices the picker stays over the box, where the next touch opens it.
     if (!picker.isTouched) element.addEventListener('blur', () => element.remove());
     picker.open();
   },

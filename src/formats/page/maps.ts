@@ -12,14 +12,14 @@ const isPopupMap = (id: string) => id.split('.').at(-1) === 'popupmap';
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null;
 
 const searches = new WeakMap<HTMLInputElement, { dispose(): void }>();
-/** A box searches for whoever has asked last. */
+/** Lets a box search for places. This replaces an earlier search in the same box. */
 function search(box: HTMLInputElement | null, pick: (place: Place) => void): void {
   if (!box) return;
   searches.get(box)?.dispose();
   searches.set(box, searchPlaces(box, pick));
 }
 
-/** The field that has the page's attention takes the value. */
+/** Reports a value to the page, which puts it into its current field. */
 const report = (value: string) => (window as { setLatlong?: (value: string) => void }).setLatlong?.(value);
 
 function drawMap(place: HTMLElement, pressed?: (at: Position) => void): MapView {
@@ -44,7 +44,7 @@ function refreshMaps(): void {
 /** The route that can be changed: the one that was drawn last. */
 let drawn: { route: Route; mapId: string } | null = null;
 
-/** Addresses stand in boxes of the page, one for each place. */
+/** Writes the address of each place into its box on the page. */
 function tellAddresses({ route, mapId }: NonNullable<typeof drawn>): void {
   route.points.forEach((point, at) => {
     const box = boxOf(`${mapId}.to${at}`);
@@ -75,7 +75,7 @@ export const mapFunctions = {
       draw(position);
       report(writePosition(position));
     };
-    /** On the map itself: the search box tells which address is there. */
+    /** Takes the position that was pressed on the map, and writes its address into the search box. */
     const choose = (position: Position) => {
       move(position);
       const tell = (address: string) => box && address && position === chosen && (box.value = address);

@@ -2,7 +2,7 @@ import { h, Widget } from '../../kit/index.ts';
 import { MapView, type MapContent } from '../../media/index.ts';
 import './places.css';
 
-/** A map that stands still in a form. A press on it opens what it can be changed in. */
+/** A map that stands still in a form. A press on it opens a popup to choose on the map. */
 export class MapFace extends Widget {
   private readonly map: MapView;
 

@@ -2,7 +2,7 @@ import { h, Widget } from '../../kit/index.ts';
 import type { FormatField, FormatView } from '../../widgets/index.ts';
 import { searchPlaces } from './search.ts';
 
-/** A text box that knows the places of the map. What it doesn't know can be typed. */
+/** A text box that suggests places on the map. Other places can be typed. */
 export class PlaceField extends Widget implements FormatView {
   private readonly box: HTMLInputElement;
 

@@ -3,7 +3,7 @@ import { h } from '../../kit/index.ts';
 import { mapService } from '../../media/index.ts';
 import { SuggestBox } from '../../widgets/index.ts';
 
-/** A position that is typed is a place as well, also where the service is out of reach. */
+/** Finds places for a typed text. A typed position is a place too, even if the service is out of reach. */
 function findPlaces(typed: string, signal: AbortSignal): Place[] | Promise<Place[]> {
   const position = readPosition(typed);
   if (!position) return mapService.findPlaces(typed, signal);

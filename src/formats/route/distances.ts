@@ -7,7 +7,7 @@ export const positionsOf = (points: readonly string[]): Position[] =>
 export interface Distances {
   /** The way by road; straight lines where it isn't known. */
   line: Position[];
-  /** Of each part; none where they are not known. */
+  /** The length of each part of the way; empty if unknown. */
   metres: number[];
 }
 

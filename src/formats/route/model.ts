@@ -15,10 +15,10 @@ const heightIn = (point = '') => Number(/,([^,]*)\)$/.exec(point)?.[1]) || 0;
 /** A route while it is changed: its places, and one that was found and is not part of it yet. */
 export class Route {
   readonly events = new Events<{ change: Route; move: Route; fault: string }>();
-  /** As the field keeps them. */
+  /** The places of the route, as the field stores them. */
   readonly points: string[];
   found: Position | null = null;
-  /** Until all heights have come. */
+  /** Resolves when the heights of all places have arrived. */
   settled: Promise<unknown> = Promise.resolve();
   private readonly addresses = new Map<string, string>();
 
@@ -30,14 +30,14 @@ export class Route {
     return writeRoute(this.points);
   }
 
-  /** A place from a search, a press on the map, or a typed position. */
+  /** Takes a place that was found by a search, a press on the map or a typed position. */
   find(place: Position | Place | null): void {
     if (place && 'address' in place) this.addresses.set(writePosition(place), place.address);
     this.found = place && { latitude: place.latitude, longitude: place.longitude };
     this.events.emit('change', this);
   }
 
-  /** What was found becomes the last place. False when nothing was. */
+  /** Adds the found place at the end of the route. Returns false if there is none. */
   addFound(): boolean {
     const { found } = this;
     this.found = null;
@@ -55,7 +55,7 @@ export class Route {
     this.events.emit('change', this);
   }
 
-  /** A place gets the height that the service tells; where it tells none, that of the place before it. */
+  /** Sets a place of the route. It gets the height that the service tells, or else that of the place before it. */
   private put(at: number, position: Position): void {
     const point = writeRoutePoint(position, heightIn(this.points[at - 1]));
     this.points[at] = point;

@@ -10,7 +10,7 @@ import { Route } from './model.ts';
 export const pinsOf = (points: readonly string[]): Pin[] =>
   positionsOf(points).map((position, at) => ({ ...position, title: `Place ${at + 1}`, sign: String(at + 1) }));
 
-/** A place from the map, with its address in the search box as soon as that is known. */
+/** Takes a position on the map as the found place, and writes its address into the search box. */
 export async function findOnMap(route: Route, position: Position, box: HTMLInputElement | null): Promise<void> {
   route.find(position);
   const { found } = route;
@@ -20,7 +20,7 @@ export async function findOnMap(route: Route, position: Position, box: HTMLInput
   if (found === route.found) box.value = address;
 }
 
-/** The places of a route with the last one to be carried elsewhere, or the one that was found. */
+/** The pins of a route. The found place can be moved on the map, or without one the last place. */
 export function livePinsOf(route: Route, box: HTMLInputElement | null): Pin[] {
   const pins = pinsOf(route.points);
   const { found } = route;
@@ -31,7 +31,7 @@ export function livePinsOf(route: Route, box: HTMLInputElement | null): Pin[] {
   return pins;
 }
 
-/** A place of a route has a sign of its own where it begins and where it ends, once there are two. */
+/** The style class for the sign of a place. The first and the last place have their own, if there are at least two. */
 const roleOf = (at: number, count: number): string =>
   count < 2 ? '' : at === 0 ? 'fromLocation' : at === count - 1 ? 'toLocation' : 'middleLocation';
 
@@ -120,7 +120,7 @@ export class RoutePopup extends EntryPopup {
     );
   }
 
-  /** The way to each place, once it is known. Another drawing makes it old. */
+  /** Draws the way and the length of its parts when they are known, unless the route was drawn again meanwhile. */
   private async measure(pins: Pin[]): Promise<void> {
     const rows = [...this.list.querySelectorAll('.distance')];
     const { line, metres } = await findDistances(this.route.points);
@@ -133,7 +133,7 @@ export class RoutePopup extends EntryPopup {
     void this.complete().then(() => this.isShowing && super.finish());
   }
 
-  /** What is still on its way belongs to the route, and a place that was found may have been meant to. */
+  /** Completes the route before it is saved: asks whether to add the found place, and waits for missing heights. */
   private async complete(): Promise<void> {
     const { route, box } = this;
     const question = `${box.value || 'The place that was found'} is not part of the route yet.`;

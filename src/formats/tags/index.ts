@@ -62,7 +62,7 @@ export class TagInput extends Widget implements FormatView {
     this.tokens.value = value;
   }
 
-  /** What is typed becomes tags. A text that is there already stays in the box while the user is at it. */
+  /** Makes tags of the typed text. While the user is typing, a text that already is a tag stays in the box. */
   private add(isTyping: boolean): void {
     const known = this.tokens.labels;
     const typed = this.box.value.split(',').map((text) => text.trim());

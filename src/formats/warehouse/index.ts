@@ -13,7 +13,7 @@ interface Warehouse {
   LOCATION_INFO?: Record<string, LocationNode>;
 }
 
-/** Draws what the text tells; null where it tells of no warehouse. */
+/** Draws the warehouse that the text describes; null if it describes none. */
 export function loadWHMap(container: HTMLElement, value: string): WHMap | null {
   const { ROWS = 0, COLS = 0, LOCATION_INFO = {} } = value.trim() ? (JSON.parse(value) as Warehouse) : {};
   if (!ROWS || !COLS) return null;

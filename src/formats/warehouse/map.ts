@@ -44,7 +44,7 @@ export class WHMap {
   private y: number[] = [];
   private pathCount = 0;
   private previousPath: Path | null = null;
-  /** Paths that run along the same edge take turns beside each other. */
+  /** Whether the last path was drawn a little further out, because it runs along the same edge as the one before. */
   private isCollisionHandled = false;
   private shownKey = '';
 
@@ -60,7 +60,7 @@ export class WHMap {
     this.tip.scrolled = () => this.followStop();
   }
 
-  /** Keys scroll the page to a place, whose tip goes along. */
+  /** Moves the tip to the place that has the focus, because keys can scroll the page. */
   private followStop(): void {
     const stop = this.stops.querySelector(':focus');
     if (!stop) return this.hideToolTip();
@@ -68,7 +68,7 @@ export class WHMap {
     this.tip.update(right, top);
   }
 
-  /** Before `init`. */
+  /** Sets the space between the cells. Call it before `init`. */
   setCellSpacing(spacing: number): void {
     this.spacing = spacing;
   }
@@ -178,7 +178,9 @@ export class WHMap {
     this.stops.append(stop);
   }
 
-  /** Up along the first row, or down along the last. */
+  /**
+   * The direction in which a path to another column leaves the shelves: up over the first row, or down under the last.
+   */
   getDirection([first, second]: Path): 'U' | 'D' {
     const [from, to] = [first?.[1] ?? 0, second?.[1] ?? 0];
     const last = this.rows - 1;
@@ -220,7 +222,7 @@ export class WHMap {
     return [first, [first[0], edge], [last[0], edge], last];
   }
 
-  /** Out into the aisle on the left, along the edge of the shelves, and in again at the column that is meant. */
+  /** Draws a path to another column: out into the aisle on the left, along the edge of the shelves, and in again. */
   drawCrossingPath(cells: readonly [Cell, Cell, Cell, Cell], direction: 'U' | 'D', isShifted: boolean): void {
     const [start, out, back, end] = cells.map((cell) => this.pointOf(cell)) as [Point, Point, Point, Point];
     const isCorner = cells[0][0] === 0 && cells[0][1] === 0;
@@ -244,7 +246,7 @@ export class WHMap {
     for (const cell of [first, last]) this.drawPoint(cell);
   }
 
-  /** A tap is a click too; a finger that slides is none. */
+  /** Shows tips under a mouse and after a tap, but not under a finger that slides. */
   addEventsToCanvas(): void {
     const { canvas } = this;
     const follow = ({ clientX, clientY }: MouseEvent) => {

@@ -6,7 +6,7 @@ const shown = 'tooltip-on-show';
 export class Tooltip {
   private readonly element = h('div', { class: 'tarvex-tooltip', role: 'tooltip', popover: 'manual' });
   private listening = new AbortController();
-  /** Runs when what the tip belongs to may have moved away from it. */
+  /** Called when the page scrolls, because the place of the tip may have moved. */
   scrolled = (): void => this.hide();
 
   isAttach(): boolean {
@@ -14,7 +14,7 @@ export class Tooltip {
   }
 
   attach(): void {
-    // Within a dialog nothing outside it can be seen.
+    // An open dialog hides everything outside it, so the tip must stand inside.
     ([...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body).append(this.element);
     this.element.showPopover();
     this.listening = new AbortController();

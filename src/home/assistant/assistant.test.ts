@@ -59,7 +59,7 @@ test("the conversation outlives the menu, until the user's own tap on another ta
   press('Assistant');
   await greeted();
   expect(find('vxq-messages')).not.toBe(conversation);
-  // Another user finds nothing of it.
+  // A new sign-in ends the conversation.
   VeltoGlobal.getInstance().setSignedIn(true);
   expect(find('vxq-messages')).toBeNull();
 });

@@ -6,7 +6,7 @@ import { AssistantPanel } from './panel.ts';
 
 export { endHeldAssistant, getHeldAssistant } from './panel.ts';
 
-/** Shows an assistant over the whole page. One that is held goes on when the popup has closed, any other ends. */
+/** Shows an assistant over the whole page. Closing it ends the conversation, unless `isHeld`. */
 export class AssistantPopup extends DialogPopup implements AppScreen {
   readonly screenKey = '';
 
@@ -39,6 +39,6 @@ export class AssistantPopup extends DialogPopup implements AppScreen {
   }
 }
 
-/** Opens the assistant with a request, or with what a notification or the shell has written for it. */
+/** Opens the assistant with a request, or with the start text of a notification or the shell. */
 export const openAssistant = (argument: string, isVoiceCommand = false): AppScreen =>
   new AssistantPopup(new AssistantPanel({ ...readAssistantStart(argument), isVoiceCommand }), false);

@@ -6,7 +6,7 @@ import { h, icon, toggleClasses, Widget } from '../../kit/index.ts';
 import './assistant.css';
 
 interface AssistantOptions extends AssistantStart {
-  /** It listens as soon as it has opened. */
+  /** The assistant listens as soon as it has opened. */
   isVoiceCommand: boolean;
 }
 
@@ -41,7 +41,7 @@ export class AssistantPanel extends Widget {
     this.element.append(this.closeButton, this.target.element, this.resizeButton);
     this.onDispose(() => {
       this.target.dispose();
-      // The bundle would keep it for an opening that never comes.
+      // Otherwise the bundle would keep the component, although it never opens again.
       this.loader.destroy();
     });
     this.onDispose(VeltoGlobal.getInstance().events.on('signedIn', () => this.dispose()));
@@ -58,16 +58,16 @@ export class AssistantPanel extends Widget {
     this.applyHeader();
   }
 
-  /** The menu has a header itself. */
+  /** Hides the assistant's header in the slide menu, which has one itself. */
   private applyHeader(): void {
     this.element.querySelector('#vxq_showHeader')?.classList.toggle('showHeader_false', this.isInMenu);
   }
 
-  /** True when that has led to another page of the assistant. */
+  /** Goes back to the assistant's previous page. False when there is none. */
   goBack(): boolean {
     return this.loader.component?.goBack?.() ?? false;
   }
-  /** Asks the user where values would be lost that he has entered. */
+  /** Returns whether the assistant may end. If entered values would be lost, the user is asked. */
   mayEnd(): Promise<boolean> {
     return mayCloseComponent(this.loader.component);
   }

@@ -87,7 +87,7 @@ export class FeedAnswer {
     this.asked = 0;
   }
 
-  /** Pages behind the last one are left from a time when the list was longer. */
+  /** Adds the cached pages up to the first incomplete one. Later ones are left from a time when the list was longer. */
   private async readPages(id: string): Promise<void> {
     for (const first of firstRows()) {
       const text = await findCached(pageName(this.objName, id, first));
@@ -107,7 +107,7 @@ export class FeedAnswer {
     }
   }
 
-  /** A record that is no longer there. */
+  /** Removes a record that no longer exists. */
   remove(row: TransactionRow): void {
     const key = keyOf(row);
     this.rows = this.rows.filter((other) => keyOf(other) !== key);

@@ -2,7 +2,7 @@ import { getRandomNumber, VeltoConstants } from '../../base/index.ts';
 import { cacheKey, findCached, type FeedQuery } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
 
-/** So many rows of a list are kept for work without a network. */
+/** Number of rows of a list that are kept for work without a network. */
 export const mostKept = 200;
 
 /** A list with a period or filters has copies of its own. This many lists of an object stay, the latest ones. */
@@ -37,7 +37,7 @@ export async function findListId(objName: string, query?: FeedQuery): Promise<st
   return id && (await findCached(pageName(objName, id, 1))) ? id : undefined;
 }
 
-/** The same for a list that is about to be cached. The copies of the oldest one go. */
+/** Id for a list that is about to be cached. If there are too many lists, the copies of the oldest one are deleted. */
 export async function createListId(objName: string, query?: FeedQuery): Promise<string> {
   if (isForAll(query)) return '';
   const text = JSON.stringify(query);

@@ -10,15 +10,15 @@ const idOf = (row: FeedRow): string => (row.kept ? `kept ${row.kept.place}` : ke
 export class FeedList extends Widget {
   readonly events = new Events<{
     open: FeedRow;
-    /** Null when nothing is chosen any more, and a tap opens again. */
+    /** The chosen rows; null when the selection has ended, and a tap opens a row again. */
     selection: readonly FeedRow[] | null;
   }>();
   private readonly list: VirtualList<FeedRow>;
   /** A tap chooses a row instead of opening it. */
   private isSelecting = false;
-  /** By id: a search may have taken some of them out of sight. */
+  /** The chosen rows by id. A search may have hidden some of them. */
   private readonly chosen = new Map<string, FeedRow>();
-  /** The row that keys work on. */
+  /** Id of the row that the keyboard acts on. */
   private current = '';
 
   /** The scroller must stand in the page. */
@@ -142,13 +142,13 @@ export class FeedList extends Widget {
     this.element.setAttribute('aria-activedescendant', `feed-row-${index}`);
   }
 
-  /** A long press begins a selection with its row, and ends the one that there is. */
+  /** Begins a selection with the pressed row, or ends the current selection. */
   private addFeedSelection(row: FeedRow | undefined): void {
     if (this.isSelecting && this.chosen.size) this.clearFeedSelection();
     else if (row) this.choose(row);
   }
 
-  /** Chooses a row, or takes it out again. What waits on the device is opened only. */
+  /** Adds a row to the selection, or removes it. Transactions that wait on the device can only be opened. */
   private choose(row: FeedRow): void {
     if (row.kept) return;
     const id = idOf(row);

@@ -101,7 +101,7 @@ export class FeedSearch extends Widget {
     if (search !== question.search || asksFirst) void this.page.viewData({ ...question, search });
   }
 
-  /** The column that sorts already turns round. Texts begin with A, days and amounts with the last and the largest. */
+  /** Offers columns to sort by. The current one reverses its order; texts begin with A, others with the largest. */
   private offerSorting(): void {
     const { question, details } = this.page;
     const option = (title: string, column: string, ascending: boolean): Choice => {

@@ -172,7 +172,7 @@ test('a row opens its record, and what was saved shows at the place that was lef
   for (const rows of [changed, added]) objectNews.emit('saved', { objName: 'sales_order', key: rows[0]!.dbId, rows });
   const before = asked(data);
   screen.enter();
-  // At once, and still so when the server has told its part.
+  // The saved record shows before the server is asked, and also after its answer.
   for (const requests of [before, before + 1])
     await vi.waitFor(() => {
       expect(asked(data)).toBeGreaterThanOrEqual(requests);
@@ -277,7 +277,7 @@ test('chosen rows take the actions of the object', async () => {
   );
   expect(screen.element.querySelector('.feed-selection')).toBeNull();
 
-  // One that the server refuses keeps nobody else waiting.
+  // A record that the server refuses does not stop the others.
   const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
   hold(elements()[2]!);
   elements()[3]!.click();

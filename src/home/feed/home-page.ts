@@ -42,7 +42,7 @@ async function readKept(kept: KeptTransaction): Promise<FeedRow[]> {
   return head ? [{ ...head, kept }] : [];
 }
 
-/** A changed record stands in its place, a new one above the others. */
+/** Adds waiting transactions to a list. A changed record replaces the old one, new ones stand above the others. */
 function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): FeedRow[] {
   const changed = new Map(waiting.map((row) => [keyOf(row), row]));
   changed.delete('');
@@ -56,7 +56,7 @@ export class VeltoHomePage {
   readonly events = new Events<{ change: VeltoHomePage }>();
   details: ObjDetails;
   question = everything;
-  /** What shows, in its order, and the question that it answers. */
+  /** The visible rows, in their order. */
   rows: readonly FeedRow[] = [];
   /** The same rows before the filters of `keeps`. */
   found: readonly FeedRow[] = [];
@@ -69,9 +69,9 @@ export class VeltoHomePage {
   /** Filters the loaded rows without asking the server. */
   keeps: (row: FeedRow) => boolean = () => true;
   answered: FeedQuestion | null = null;
-  /** The server cannot be reached: the device shows what it has. */
+  /** The server cannot be reached, so the list shows the device's copies. */
   isOffline = false;
-  /** Why the last request has brought nothing; empty when the user knows already, null when it has. */
+  /** Why the last request has failed; empty when the user has been told already, null after a success. */
   failure: string | null = null;
   private prepareFirst = async () => {};
   private running = 0;
@@ -125,7 +125,7 @@ export class VeltoHomePage {
     this.arrange();
   }
 
-  /** Options show by their texts, and the first editor finds its lookups. A feed can do without both. */
+  /** Loads the texts of options, and the lookups for the first editor. The feed works without both. */
   private async prepare(): Promise<void> {
     const { objName, details } = this;
     const layout = details.getLayout(mainForm) ? null : loadLayout(objName, mainForm, 'trans', true);
@@ -139,7 +139,7 @@ export class VeltoHomePage {
     this.all = this.answer = new FeedAnswer(this.objName, { ...everything, query });
   }
 
-  /** Shows the answer to a question: the device's own where it has all rows, or no network, else the server's. */
+  /** Shows the rows for a question. The server is asked, unless the device has all rows or no network. */
   async viewData(question: FeedQuestion): Promise<void> {
     this.question = question;
     if (this.answer !== this.all) this.answer.cancel();
@@ -158,7 +158,7 @@ export class VeltoHomePage {
     this.arrange();
   }
 
-  /** Asks for everything that shows once more; it stays until the answer has come. */
+  /** Reloads the visible rows. The old ones stay until the answer has come. */
   async refresh(): Promise<void> {
     if (!this.details.object) return this.open();
     await this.readWaiting();
@@ -177,7 +177,7 @@ export class VeltoHomePage {
     if (head && key) this.put({ ...head, dbId: key }, true);
   }
 
-  /** Runs an action of the object on records, one after the other. Gives those that it was refused for, and why. */
+  /** Runs an action of the object on records, one after the other. Returns the refused ones with the reasons. */
   async performActionOnSelection(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<Refusal[]> {
     const refused: Refusal[] = [];
     const kind = getActionKind(action);
@@ -309,7 +309,7 @@ export class VeltoHomePage {
     this.events.emit('change', this);
   }
 
-  /** Answers the question from rows that are here. */
+  /** Sorts and searches loaded rows as the question says. */
   private find(rows: readonly FeedRow[]): readonly FeedRow[] {
     const { search, column, ascending } = this.question;
     const manager = new FeedsManager(rows, this.optionsOf);

@@ -34,11 +34,11 @@ const syncPause = 600;
 interface Note {
   text: string;
   detail?: string;
-  /** What the user can do about it. */
+  /** Button beside the text. */
   action?: [name: string, run: () => unknown];
 }
 
-/** What there is to say of the rows, or in their place. */
+/** The message beside the rows, or in their place. */
 function describeState(page: VeltoHomePage): Note {
   const again: Note['action'] = ['Try again', () => page.refresh()];
   const { found, isLoading, isOffline, failure, asksFirst, isWaiting, question } = page;
@@ -62,7 +62,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private readonly search: FeedSearch;
   private readonly refreshButton = h('button', { type: 'button', class: 'refreshIcon', 'aria-label': 'Refresh' });
   private readonly addButton = h('button', { type: 'button', class: 'addOverIconContainer', 'aria-label': 'Add' });
-  /** What there is to say of the rows, and what stands below them. */
+  /** The message about the rows. `end` stands below the last row. */
   private readonly notice = h('div', { role: 'status' });
   private readonly end = h('div', { role: 'status' });
   readonly list: FeedList;
@@ -71,12 +71,12 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     writeLog(`A part of the feed is missing: ${messageOf(error)}`),
   );
   private parts: FeedPart[] = [];
-  /** Null until the object is known. */
+  /** Draws a row; null until the object's details are loaded. */
   private drawRow: ((row: FeedRow) => HTMLElement) | null = null;
-  /** What the rows in the list answer. */
+  /** The question that the rows in the list answer. */
   private shown: FeedQuestion | null = null;
   private isSelecting = false;
-  /** Something was saved while nobody saw the rows. */
+  /** A record was saved while the list was out of sight. */
   private isStale = false;
   /** Chosen rows that open as soon as the user comes back from the one before. */
   private next: readonly FeedRow[] = [];
@@ -85,7 +85,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   constructor(
     private readonly entry: MenuEntry,
     private readonly presets: Record<string, string>,
-    /** What the list was opened with. It counts until the user searches otherwise. */
+    /** The query that the list was opened with. It applies until the user chooses another one. */
     public firstQuery?: FeedQuery,
   ) {
     super(entry.title, null, true);
@@ -214,7 +214,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     if (this.next.length) void this.openRows(this.next, this.nextMode);
   }
 
-  /** Shows what was saved at once, and asks the server for the rest as soon as somebody sees it. */
+  /** Shows a saved record at once, and reloads the list as soon as it is in sight. */
   private follow(saved?: { key: string; rows: FeedRow[] }): void {
     if (saved) this.page.takeSaved(saved.key, saved.rows);
     this.isStale = !this.element.isConnected;
@@ -286,7 +286,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     );
   }
 
-  /** The next rows are on their way when one screen of them is left. */
+  /** Loads the next rows when less than one screen of rows is left. */
   private loadAhead(): void {
     const { scrollHeight, scrollTop, clientHeight } = this.content.element;
     const below = scrollHeight - scrollTop - clientHeight;
@@ -320,7 +320,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.setFooter(bar);
   }
 
-  /** What hangs on a single record: its documents, for instance. */
+  /** Buttons for what belongs to a single record: its documents, for instance. */
   private createRecordActions([row, ...others]: readonly FeedRow[]): HTMLElement[] {
     if (!row || row.kept || others.length) return [];
     const showPanel = (panel: Widget | null) => this.showPanel(panel);
@@ -367,7 +367,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     else await this.performAction(key, [row]);
   }
 
-  /** What waits on the device goes on where it was left; the others open one after the other. */
+  /** Opens the first row. The others follow, each when the user comes back from the one before. */
   private async openRows([first, ...others]: readonly FeedRow[], mode: 'V' | 'E' = 'V'): Promise<void> {
     if (!first) return VeltoAlertBox.getInstance().showAlert('No Row Selected');
     this.list.clearFeedSelection();

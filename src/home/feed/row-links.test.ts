@@ -107,7 +107,7 @@ test('who came by a link is not offered it again; a record offers what suits its
   expect(titles(findActions(details, [open]))).toEqual(['Close', 'Print']);
   expect(titles(findActions(details, [open, open]))).toEqual(['Close']);
   expect(titles(findActions(details, [open, confirmed]))).toEqual([]);
-  // A server that names no column has done what the action is called.
+  // If the answer names no column, the action's own column is set.
   const [close] = findActions(details, [open]);
   expect(readChange(close!, 'Success')).toEqual({ column: 'CLOSE_COL', value: 'Y' });
   expect(readChange(close!, 'Success~SEP~CONFIRMED~SEP~X')).toEqual({ column: 'CONFIRMED', value: 'X' });

@@ -16,7 +16,7 @@ import { offerOptions } from '../../widgets/index.ts';
 /** Kinds that have no place of their own in the bar of the chosen rows. */
 const further: readonly RecordChoice['kind'][] = ['download', 'remove', 'flow', 'furtherFeature', 'link'];
 
-/** Leads from records to what belongs to them, and offers what can be done with those that are chosen. */
+/** Adds the object's links to its records, and its further actions to the bar of the chosen rows. */
 export function create(host: FeedHost): FeedPart {
   const { details } = host;
   const recordOf = (row: FeedRow) => ({ details, key: host.keyOf(row), values: row.values });

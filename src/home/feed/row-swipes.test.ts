@@ -10,7 +10,7 @@ import { openFeed } from './index.ts';
 
 contribute();
 
-/** What a finger finds that pulls a row by so many pixels. */
+/** Buttons that show when a finger pulls a row by these distances in pixels. */
 function pullRow(row: Element, ...path: number[]): HTMLButtonElement[] {
   [0, ...path].forEach((right, index) => {
     const place = { clientX: 200 + right, clientY: 100, pointerId: 1, isPrimary: true, pointerType: 'touch' };

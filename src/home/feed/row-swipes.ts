@@ -26,9 +26,9 @@ function placeActions(actions: readonly ActionInfoBean[]): Record<'left' | 'righ
   };
 }
 
-/** A finger that pulls a record aside finds the object's actions. */
+/** Shows the object's actions beside a record that a finger pulls aside. */
 export function create(host: FeedHost): FeedPart {
-  /** The object may be told anew while its records show. */
+  /** Finds a row's actions each time, because the object's details may be reloaded while the list shows. */
   const placedAt = (row: FeedRow) => placeActions(findActions(host.details, [row.values], mainForm));
   const run = async (action: ActionInfoBean, row: FeedRow) => {
     const mode = action.id === 'E' || action.id === 'V' ? action.id : null;
@@ -42,7 +42,7 @@ export function create(host: FeedHost): FeedPart {
   onRowSwipe(host.list, ({ target }) => {
     const row = host.rowAt(target);
     const element = target.closest<HTMLElement>('[role=option]');
-    // What waits on the device can only be opened, and chosen rows have their bar.
+    // Transactions that wait on the device can only be opened, and chosen rows have their actions in the bar.
     if (!row || !element || row.kept || host.chosen.length) return null;
     return { element, left: actionsOf(row, 'left'), right: actionsOf(row, 'right') };
   });

@@ -26,7 +26,7 @@ class VeltoTransFlow extends WallToWallPanel {
       new ServedPage(h('div', { class: 'transFlowPanel' }), ['objname', 'refid', 'refser']),
     );
     this.listen(this.page.element, 'click', (event) => this.closeMenus(event));
-    // The page tells itself in which state its transactions are.
+    // The page shows the states of its transactions, so a saved one makes it old.
     this.onDispose(objectNews.on('saved', () => void this.load()));
     void this.load();
   }
@@ -38,7 +38,7 @@ class VeltoTransFlow extends WallToWallPanel {
     try {
       const parameters = { OBJNAME: this.objName, REFSER: '', REFID: this.refId };
       const { page, transactions } = readFlow(await askSuite({ servlet: flowServlet, parameters, quiet: true }));
-      // Without them the menus ask one by one.
+      // The menus need these data. If this request fails, each menu sends its own.
       void loadRowData(transactions).catch(() => {});
       if (this.disposed) return;
       await this.page.show(page, this.functions);
@@ -55,7 +55,7 @@ class VeltoTransFlow extends WallToWallPanel {
     this.page.element.querySelector(`.${openMenu}`)?.classList.remove(openMenu);
   }
 
-  /** What the page may call. */
+  /** Functions that the page may call. */
   private readonly functions = {
     openAccordion: (header: HTMLElement) => this.openAccordion(header),
 

@@ -10,7 +10,7 @@ import type { MenuRow } from './menu-row.ts';
 /** The row's list opens entries: the slide menu has to go then. */
 type OpenEntry = (entry: MenuEntry) => void;
 
-/** What can be done with an entry beside opening it: at its left and at its right side. */
+/** Actions of an entry other than opening it, by the side on which they stand. */
 function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', SwipeAction[]> {
   const { entry } = row;
   const action = (name: string, picture: string, colour: string, work: () => Promise<unknown>): SwipeAction => {
@@ -28,10 +28,10 @@ function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', Swip
   };
 }
 
-/** A finger that pulls an entry of the explorer aside finds its actions; so does resting on it, or the menu key. */
+/** Shows an entry's actions when a finger pulls it aside or rests on it, and on the menu key. */
 export function offerActions(row: MenuRow, open: OpenEntry): void {
   const { left, right } = actionsOf(row, open);
-  // To the left the slide menu itself is pulled away.
+  // A pull to the left closes the slide menu itself.
   const isInSlideMenu = () => row.element.closest('.menuSlidePopupPanelbase') !== null;
   onRowSwipe(row, () => ({ element: row.element, left, right: isInSlideMenu() ? [] : right }));
 

@@ -43,7 +43,7 @@ export class VeltoExplorerPanel extends WallToWallPanel {
   }
 }
 
-/** One for the session. With a path it leads on to the entry there. */
+/** Opens the explorer, of which each session has one. A path leads on to its entry. */
 export async function openExplorer(title: string, path = ''): Promise<AppScreen> {
   const alive = screenRegistry.get('M_VeltoExplorer');
   const screen = alive instanceof VeltoExplorerPanel ? alive : new VeltoExplorerPanel(title);

@@ -36,7 +36,7 @@ export class MenuRow extends Panel {
     this.add(new TouchWidget(row, onTap));
   }
 
-  /** Stands under the title. */
+  /** Shows a text under the title. */
   say(words: string): void {
     this.text.querySelector('.menu-row-more')?.remove();
     this.text.append(h('span', { class: 'menu-row-more', role: 'status' }, words));

@@ -8,7 +8,7 @@ import { isForAdding } from './menu.ts';
 import { openMenuEntry } from './open-entry.ts';
 
 interface MenuNews {
-  /** Another level shows; null at the top. What had the focus is gone. */
+  /** The folder that shows now; null at the top. The row that had the focus is gone. */
   folder: MenuEntry | null;
   /** The user has chosen an entry, which opens now. */
   open: MenuEntry;
@@ -25,7 +25,7 @@ export abstract class MenuRows extends Panel {
     this.onDispose(this.pages.events.on('page', () => this.markOpen()));
   }
 
-  /** Shows what there is, where it doesn't show already. */
+  /** Loads and shows the entries, unless they show already. */
   abstract refresh(): Promise<unknown>;
 
   protected addRow(entry: MenuEntry): MenuRow {

@@ -64,13 +64,13 @@ async function open(entry: MenuEntry): Promise<AppScreen | null> {
 /** The entry that was opened last, with its screen as soon as there is one. */
 let last: { entry: MenuEntry; screen: AppScreen | null } | null = null;
 
-/** On its way, or in sight beside the menu, as on a tablet. */
+/** True while an entry is opening, or when its screen shows beside the menu, as on a tablet. */
 const isOpen = (entry: MenuEntry): boolean =>
   last?.entry.id === entry.id &&
   isForAdding(last.entry) === isForAdding(entry) &&
   (!last.screen || (last.screen instanceof Widget && last.screen.element.getClientRects().length > 0));
 
-/** Opens what the user has chosen in a menu. When something speaks against it he is told. */
+/** Opens the entry that the user has chosen in a menu, or tells him why it does not open. */
 export async function openMenuEntry(entry: MenuEntry): Promise<void> {
   const refusal = refusalOf(entry);
   if (refusal) return plainAlert(refusal);

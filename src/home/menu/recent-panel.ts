@@ -5,7 +5,7 @@ import { isFolder, VeltoExpFeedGen } from './menu.ts';
 import { readOpened, recentCount } from './recent.ts';
 
 class RecentList extends MenuRows {
-  /** What the user has opened last, then the first entries of his menu: those he knows stay in reach. */
+  /** Shows the entries that the user has opened last, then the first ones of his menu. */
   async refresh(): Promise<void> {
     const [ids, { entries }] = await Promise.all([readOpened(), VeltoExpFeedGen.getInstance().get()]);
     const opened = ids.flatMap((id) => entries.get(id) ?? []);
@@ -15,7 +15,7 @@ class RecentList extends MenuRows {
   }
 }
 
-/** What the user most likely wants to go on with. */
+/** The menu entries that the user has opened last, on the start panel. */
 export class RecentPanel extends Panel {
   private readonly list = new RecentList('');
 

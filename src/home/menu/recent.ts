@@ -2,7 +2,7 @@ import { messageOf, writeLog } from '../../base/index.ts';
 import { userWork } from '../../storage/index.ts';
 
 const openedLast = userWork('OPENED_LAST');
-/** As many show on the start panel. */
+/** Number of entries on the start panel. */
 export const recentCount = 8;
 
 /** Ids of the menu entries that the user has opened, the last one first. */

@@ -64,7 +64,7 @@ export async function openOptions(
   return (await redirect(path, argument)) ?? home;
 }
 
-/** Leads to what a path names, from wherever the user is. */
+/** Opens the screen that a path names, from any other screen. */
 export async function openRedirect(path: string, argument?: string): Promise<AppScreen> {
   const { homeScreen, homeTitle } = VeltoGlobal.getInstance();
   // The native shell shows no home.

@@ -29,7 +29,7 @@ test.each([
   state.setMenuCollapsed(isUpright);
   const home = (await openScreen('options', 'Sales Force Automation')) as WallToWallPanel;
   const shown = [...home.element.querySelectorAll('.option-tile')];
-  // How much waits in the inbox stands there too.
+  // The tile of the inbox also shows the number of its entries.
   expect(shown.map(({ textContent }) => textContent?.replace(/\d+$/, ''))).toEqual(names);
 });
 
@@ -65,7 +65,7 @@ test('whom the server has signed out comes back to where he was, with the home b
   document.querySelector<HTMLElement>('.backButton')!.click();
   expect(title()).toBe('Home');
 
-  // Who leaves on his own begins at home.
+  // After a logout the next sign-in leads home.
   state.sessionOut = false;
   state.setSignedIn(false);
   state.setSignedIn(true);

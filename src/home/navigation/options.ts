@@ -23,9 +23,9 @@ export interface Option {
   image: string;
   screen: OptionScreen;
   screenKey: string;
-  /** Begins the paths that lead into it. */
+  /** First letters of the paths that lead into this part. */
   prefix: string;
-  /** Opens it at what stands behind the prefix. */
+  /** Opens the item that a path names behind the prefix. */
   openItem?: (item: string) => Promise<AppScreen>;
 }
 
@@ -56,7 +56,7 @@ export const options = {
 const all = Object.values(options);
 export const homePrefix = 'HOM.';
 
-/** The dashboard needs no tile where it stands beside them. What is not part of the app has none either. */
+/** Options that have a tile. Parts that the app lacks have none, nor has the dashboard where it stands beside them. */
 export function getOptions(): Option[] {
   const state = VeltoGlobal.getInstance();
   const isBeside = state.deviceType === 'Tablet' && !state.isMenuCollapsed();
@@ -134,7 +134,7 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
       return screen;
     }
     case 'NTF.': {
-      // The native start opens what was asked for.
+      // Only the native start opens the notification itself.
       const screen = await openOption(options.dashboard);
       remember('', 'Dashboard');
       return screen;

@@ -17,7 +17,7 @@ import { WallToWallPanel } from '../../widgets/index.ts';
 
 export const notImplemented = 'This feature is not yet implemented in mobile edition.';
 
-/** A dashboard that was seen shows as it was then, on a computer too. */
+/** True when the device has a copy of the entry's dashboard, which can be shown without a network. */
 function wasSeen({ objName }: MenuEntry): boolean {
   const dashboard = dashboardOf(objName);
   return dashboard !== null && componentCopies.get(dashboardCopyKey(dashboard)) !== null;
@@ -29,7 +29,7 @@ const networkOnly: Record<string, string> = {
   A: ' This transaction requires network connection. Please connect and try again !',
 };
 
-/** The sync run opens a kept transaction again by the type that its object was opened with first. */
+/** Stores the type that an object is first opened with. The sync run opens the object's waiting transactions by it. */
 function keepObjType({ objName, objType }: MenuEntry): void {
   const storedType = deviceValue(`${objName}_OFFLINE-OBJTYPE`);
   if (!equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') || storedType.text.trim()) return;
@@ -73,7 +73,7 @@ export async function createMVeltoEditorPanel(entry: MenuEntry, start?: ObjectSt
   }
 }
 
-/** For what opens no screen: the one that shows. At the very start there is none yet. */
+/** The current screen, for entries that open none themselves. At the very start an empty one takes its place. */
 export const stayHere = (title: string): AppScreen =>
   VeltoGlobal.getInstance().currentScreen ?? new WallToWallPanel(title);
 

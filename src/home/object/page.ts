@@ -7,8 +7,8 @@ import { stayHere } from './dispatcher.ts';
 import './page.css';
 
 /**
- * Address of the page that an entry names; the empty text for a link that is none. Who the user is concerns the suite
- * alone.
+ * Address of the page that an entry names; the empty text for a link that is none. Only addresses of the suite contain
+ * the user's id.
  */
 export function pageAddress(link: string): string {
   if (!/^(\/|https?:)/i.test(link)) return '';
@@ -29,8 +29,8 @@ async function download(address: string): Promise<Blob> {
 }
 
 /**
- * Android's web view cannot show these documents: the device's own viewer gets them, as a file. The copy of an earlier
- * time serves where no answer comes, but nobody who is refused the document, nor another user.
+ * Opens a document in the device's own viewer, because Android's web view cannot show it. If no answer comes, the same
+ * user's earlier copy opens. A refused document does not open at all.
  */
 async function showDocument(address: string, fileName: string, type: string): Promise<void> {
   if (!hasNativeShell()) return void openInAppBrowser(address, '');

@@ -35,7 +35,7 @@ function picture(name: string): HTMLElement {
   return image;
 }
 
-/** One of the things that the user works in: an application, or a site. The one at hand is marked. */
+/** Row of an application or a site. The current one is marked. */
 function row(isCurrent: boolean, image: HTMLElement[], text: string, open: () => Promise<AppScreen>): Widget {
   const button = h(
     'button',
@@ -46,7 +46,7 @@ function row(isCurrent: boolean, image: HTMLElement[], text: string, open: () =>
   return new TouchWidget(button, () => void open().catch((error) => tellFailure(error)));
 }
 
-/** What else the user may work in: his applications by their groups, and his sites. */
+/** The applications, by their groups, and the sites that the user may change to. */
 export class WorkChoices extends Panel {
   constructor() {
     super(h('div', { class: 'menu-choices' }));
@@ -54,7 +54,7 @@ export class WorkChoices extends Panel {
   }
 
   private async draw(): Promise<void> {
-    // Without a network what was never asked for stays away.
+    // Without a network, lists that were never loaded are left out.
     const orNone = (error: unknown) => void writeLog(messageOf(error));
     const [groups, sites = []] = await Promise.all([loadGroups().catch(orNone), loadSites().catch(orNone)]);
     if (this.disposed) return;
@@ -78,7 +78,7 @@ export class WorkChoices extends Panel {
     const summary = h('summary', { class: 'appGrpDescription' }, title, icon(mdiChevronDown));
     const group = this.add(new Panel(h('details', {}, summary)));
     for (const one of rows) group.add(one);
-    // Where the user is now shows.
+    // The group of the current application is open.
     group.element.open = rows.some(({ element }) => element.ariaCurrent);
   }
 }

@@ -18,18 +18,18 @@ async function open(): Promise<void> {
 export const createMenuButton = (): HTMLButtonElement =>
   h('button', { type: 'button', class: 'menu-opener', 'aria-label': 'Menu', onclick: open }, icon(mdiMenu));
 
-/** A swipe begins at the edge when it begins so close to it. */
+/** Largest distance from the edge at which a swipe counts as coming from there, in pixels. */
 const edge = 20;
-/** So far it goes before the menu opens. */
+/** Distance that a finger moves before the menu opens, in pixels. */
 const enough = 15;
 
-/** On a wide tablet the menu that the user has pushed off the page comes back from there. */
+/** True when a wide tablet's menu is pushed off the page. A swipe from the edge then brings that menu back. */
 function isMenuPushedOff(): boolean {
   const { clientWidth, clientHeight } = document.documentElement;
   return isTablet() && clientWidth >= clientHeight && VeltoGlobal.getInstance().isMenuCollapsed();
 }
 
-/** A finger that comes in from the left edge opens the menu. What has begun to follow it, as a swiped row, lets go. */
+/** Opens the menu when a finger comes in from the left edge. A row that has begun to follow the finger is released. */
 export function watchEdge(): void {
   const begin = (start: PointerEvent): void => {
     const isWanted = VeltoGlobal.getInstance().isSignedIn() && !VeltoConstants.isNativeMode && !isSomethingInFront();

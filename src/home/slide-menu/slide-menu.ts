@@ -34,7 +34,7 @@ interface Tab {
   open(): Promise<void>;
 }
 
-/** So far to the left the menu is pulled before it goes. */
+/** Distance that the menu is pulled to the left before it closes, in pixels. */
 const enough = 60;
 
 /** The app's main menu. It slides in from the left over whatever shows. */
@@ -129,7 +129,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
     return button;
   }
 
-  /** Options that the user's features allow. What is not part of the app has none. */
+  /** Buttons for the parts of the app. Parts that the app lacks or the user's features leave out have none. */
   private createFooter(showAll: HTMLButtonElement): HTMLElement {
     const leftOut = VeltoConstants.featuresStr.split('~');
     const offered = footer.filter(([{ screen }, code]) => isScreenDefined(screen) && !leftOut.includes(code));
@@ -158,11 +158,11 @@ class VeltoSlideMenuPanel extends DialogPopup {
     void count.refresh();
   }
 
-  /** Pulled to the left it goes; the finger may wander a little up or down. */
+  /** Closes the menu when it is pulled to the left. The finger may wander a little up or down. */
   private followFinger(): void {
     const { style } = this.element;
     onPointer(this, {
-      // To the right the rows are pulled.
+      // A pull to the right moves a row.
       pull: (_, isSideways, { right: begun }) =>
         isSideways && begun < 0
           ? {
@@ -183,6 +183,6 @@ export function openSlideMenu(): void {
   if (slidePopups.has(keyOf())) return;
   const menu = new VeltoSlideMenuPanel();
   menu.show();
-  // Its Close button comes by under the finger that has opened it.
+  // The Close button slides past the finger that has opened the menu.
   keepFingersOff([menu.element]);
 }

@@ -6,7 +6,7 @@ import { StrandedPanel } from './stranded-panel.ts';
 import { SyncDataPanel, SyncHeader } from './sync-data-panel.ts';
 import './sync.css';
 
-/** Work that waits on the device, and the data that forms are filled from without a network. */
+/** The transactions that wait on the device, and the data that forms need without a network. */
 class SyncScreen extends WallToWallPanel {
   override readonly screenKey = 'M_Sync';
 

@@ -23,7 +23,7 @@ async function readValues(kept: KeptTransaction): Promise<RowValues> {
   return Object.fromEntries(entries.map(([name, value]) => [name, isSurvey ? decodeAnswer(value) : value]));
 }
 
-/** A wizard's visits are named by whom and what they were for. */
+/** Lines that describe a wizard's visit: the visited person with place and speciality, or the dated activity. */
 function visitLines(values: RowValues): string[] {
   const { strg_name, locality_descr, speciality_descr, event_date, activity_descr } = values;
   if (strg_name) return [strg_name, [locality_descr, speciality_descr].join(',')];
@@ -38,7 +38,7 @@ export async function openKept(kept: KeptTransaction): Promise<void> {
   await navigateToEditor(kept, userMenu.find(kept.objName)?.title).catch((error) => box.showAlert(messageOf(error)));
 }
 
-/** A waiting transaction: what it is, why the server refused it, and what can be done with it. */
+/** A waiting transaction with its description and, if the server has refused it, the reason. */
 export class KeptRow extends Widget {
   private readonly icon = h('span', { class: 'noImgclass imgFeedIcon', 'aria-hidden': true });
   /** Has the height of two lines before they are read: a long list measures its rows at once. */

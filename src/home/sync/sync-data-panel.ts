@@ -6,7 +6,7 @@ import { Resources } from '../../styles/index.ts';
 import { VirtualList } from '../../widgets/index.ts';
 import { KeptRow } from './kept-row.ts';
 
-/** Sends what waits, as the user has asked for. */
+/** Sends the waiting transactions because the user has pressed "Sync". */
 export async function startSync(): Promise<void> {
   const box = VeltoAlertBox.getInstance();
   if (isOffline()) return box.showAlert(connectFirst);
@@ -17,7 +17,7 @@ export async function startSync(): Promise<void> {
       await box.showAlert('What is open in an editor is sent when it is finished there.');
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
-    // What the server refused stands in its row.
+    // The row of a refused transaction shows the reason already.
     const isTold = error instanceof SyncStopped && error.reason !== 'unanswered';
     if (!isTold && messageOf(error)) await box.showAlert(messageOf(error));
   }
@@ -50,7 +50,7 @@ export class SyncHeader extends Widget {
  * others only those in sight have elements, as each of them would slow down the sync.
  */
 export class SyncDataPanel extends Panel {
-  /** By their places in the order of sending. */
+  /** The transactions by their places in the order of sending. */
   private readonly waiting = new Map<number, KeptTransaction>();
   private readonly rows = new WeakMap<KeptTransaction, HTMLElement>();
   private readonly refused = h('div');
@@ -67,7 +67,7 @@ export class SyncDataPanel extends Panel {
     this.onDispose(offlineNews.on('kept', (kept) => this.change(() => this.waiting.set(kept.place, kept))));
     this.onDispose(offlineNews.on('gone', ({ place }) => this.change(() => this.waiting.delete(place))));
     this.onDispose(() => cancelAnimationFrame(this.frame));
-    // Another page of the app tells what waits there.
+    // Another tab has changed the waiting transactions.
     this.listen(window, 'storage', ({ key }) => key === 'offlineDataIDList' && this.updateSyncDataPanel());
     this.updateSyncDataPanel().catch((error) => tellFailure(error, 'What waits on this device cannot be read: '));
   }
@@ -80,7 +80,7 @@ export class SyncDataPanel extends Panel {
     });
   }
 
-  /** A sync changes many at once. They are drawn together, in the next frame. */
+  /** Changes the transactions and draws them in the next frame, because a sync changes many at once. */
   private change(work: () => void): void {
     work();
     this.frame ||= requestAnimationFrame(() => {

@@ -30,7 +30,7 @@ test('the sync screen shows what waits and why, follows a run, opens and deletes
   screen.enter();
   expect(document.querySelector('.sync-header')!.firstElementChild!.className).toBe('dataModelImage');
   const texts = () => [...document.querySelectorAll('.sync-row-detail')].map((row) => (row as HTMLElement).innerText);
-  // Nothing that waits stays out of sight, whatever the app knows of its object.
+  // Every waiting transaction shows, even if the app knows nothing of its object.
   const rows = ['Dr. <b>Okafor\nHarbour,Heart', '100% done\nCall back', 'New entry'];
   await vi.waitFor(() => expect(texts()).toEqual(rows));
 
@@ -69,7 +69,7 @@ test('what was saved for an address that no connection has any more can be sent 
   expect(notice.textContent).toContain('1 transaction was saved for old.example');
   expect(document.body.innerText).toContain('No Offline Saved Transactions');
   notice.querySelector('button')!.click();
-  // The server gets it, whatever it says to it.
+  // The transaction reaches the server, which refuses it here.
   await vi.waitFor(() => expect(document.body.innerText).toContain('Nothing is known by this name. call'));
   expect(document.querySelector('.sync-stranded section')).toBeNull();
   for (const kept of await listKept()) await performOfflineDelete(kept);

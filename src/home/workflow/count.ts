@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 import { inbox } from './inbox.ts';
 
-/** Tells wherever the inbox can be opened how much waits in it. */
+/** The number of entries in the inbox, for the controls that open it. */
 export class InboxCount extends Widget<HTMLSpanElement> {
   private readonly inbox = inbox();
 

@@ -16,7 +16,7 @@ export const decisions: Record<SignKind, { name: string; done: string; style: st
 /** Remarks of decisions that were not taken. They come back, also when the session has ended over them. */
 const drafts = new Map<string, string>();
 
-/** Asks for the remarks beside a decision, and for the password of whoever must prove that it is he who signs. */
+/** Asks for the remarks of a decision, and for the password if the signature needs it. */
 export class DecisionPopup extends DialogPopup {
   private readonly remarks = h('textarea', { id: 'workflow-remarks', rows: 3, maxlength: 250 });
   private readonly password = h('input', {
@@ -24,7 +24,7 @@ export class DecisionPopup extends DialogPopup {
     type: 'password',
     autocomplete: 'current-password',
   });
-  /** It has the focus at first: a phone's keyboard waits until somebody wants to write. */
+  /** The heading has the focus at first, so that a phone's keyboard opens only when the user wants to write. */
   private readonly heading = h('h2', {
     class: 'aprRejHdrLbl',
     id: 'workflow-question',
@@ -92,7 +92,7 @@ export class DecisionPopup extends DialogPopup {
     keepFingersOff([...this.element.querySelectorAll('button')]);
   }
 
-  /** What is written already stays. */
+  /** Adds a reason to the remarks that are written already. */
   private take(reason: string): void {
     const { value } = this.remarks;
     if (!value.includes(reason)) this.remarks.value = value.trim() ? `${value.trim()}. ${reason}` : reason;

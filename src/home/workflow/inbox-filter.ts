@@ -3,7 +3,7 @@ import { h } from '../../kit/index.ts';
 import { EntryPopup, FieldValues, ListField, VeltoDateRangePicker } from '../../widgets/index.ts';
 import { everything, groupOf, type Inbox } from './inbox.ts';
 
-/** Names of what waits, each with how many there are. */
+/** Counts the entries by name. */
 function countBy<Entry>(entries: readonly Entry[], nameOf: (entry: Entry) => string): Map<string, number> {
   const counts = new Map<string, number>();
   for (const entry of entries) counts.set(nameOf(entry), (counts.get(nameOf(entry)) ?? 0) + 1);

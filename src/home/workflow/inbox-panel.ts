@@ -10,7 +10,7 @@ import { everything, inbox, keyOf } from './inbox.ts';
 import { openApproval } from './sign-detail.ts';
 import './workflow.css';
 
-/** What waits for the user's signature. */
+/** The entries that wait for the user's signature. */
 export class VeltoWorkflowPanel extends WallToWallPanel {
   override readonly screenKey = 'M_Workflow';
   private readonly inbox = inbox();
@@ -61,7 +61,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     void this.inbox.answer.reload();
   }
 
-  /** How many there are; pressed, it asks anew. */
+  /** A button with the number of entries, which reloads them. */
   private getFooterPanel(): HTMLElement {
     const refresh = () => void this.inbox.answer.reload();
     return h(
@@ -85,7 +85,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     const rows = shown.map((entry) => this.rowOf(entry));
     const isSame =
       rows.length === this.list.childElementCount && rows.every((row, at) => row === this.list.children[at]);
-    // Whoever reads or presses one keeps it.
+    // Replacing equal rows would lose the focus and the press of a button.
     if (!isSame) this.list.replaceChildren(...rows);
   }
 
@@ -150,12 +150,12 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     const { entries, answer } = this.inbox;
     const entry = entries.find((one) => one.refId === refId);
     if (entry) openApproval(entry, this);
-    // Where the inbox could not be asked, it says so itself.
+    // If the inbox could not be loaded, its own note says so.
     else if (answer.failure === null) await VeltoAlertBox.getInstance().showAlert(`${refId} no longer waits for you.`);
   }
 }
 
-/** There is one for the session. */
+/** Opens the inbox, of which each session has one. */
 export function openInbox(_title: string, refId = ''): AppScreen {
   const alive = screenRegistry.get('M_Workflow');
   const panel = alive instanceof VeltoWorkflowPanel ? alive : new VeltoWorkflowPanel();

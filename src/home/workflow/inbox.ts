@@ -15,22 +15,22 @@ import { cachedSource, expectSuccess, objectNews, SuiteAnswer } from '../../obje
 export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
   [objName, refSer, refId, lineNo].join('\n');
 
-/** By these the user finds entries again. Empty ones let all pass. */
+/** Filters of the inbox. An empty one lets all entries pass. */
 export interface InboxQuestion {
   text: string;
   /** Names of objects. */
   groups: readonly string[];
   sender: string;
-  /** The entries have waited since this day or longer; and since this day or shorter. */
+  /** The last and the first day on which the entries were created. */
   until: Date | null;
   from: Date | null;
 }
 export const everything: InboxQuestion = { text: '', groups: [], sender: '', until: null, from: null };
 
-/** What no object of the suite stands for is grouped by its series. */
+/** Name of an entry's group: its object, or its series if it has no object. */
 export const groupOf = ({ objName, refSer }: WorkflowEntry): string => objName.trim() || refSer;
 
-/** Null for a date that cannot be read: it is none that the user looks for. */
+/** Reads the day of an entry. Null for an unreadable date, which no filter for days lets pass. */
 function readDay(text: string): Date | null {
   try {
     return parseDate(text, VeltoConstants.applDateFormat);
@@ -39,7 +39,7 @@ function readDay(text: string): Date | null {
   }
 }
 
-/** What the server has refused a signature for: `wrongPassword`, `settledElsewhere`, or another id. */
+/** Id of the reason why the server has refused a signature: `wrongPassword`, `settledElsewhere`, or another id. */
 export function refusalOf(error: unknown): string {
   if (!(error instanceof SuiteFailure) || error.reason !== 'errors') return '';
   return readErrors(error.answer?.text ?? '')[0]?.id ?? '';
@@ -68,7 +68,7 @@ export class Inbox {
     return this.answer.value ?? [];
   }
 
-  /** Those that the user has asked for. */
+  /** The entries that the filters let pass. */
   get shown(): readonly WorkflowEntry[] {
     const { text, groups, sender, from, until } = this.question;
     const words = text.toLowerCase().split(/\s+/);
@@ -91,7 +91,7 @@ export class Inbox {
     this.answer.events.emit('change', this.answer);
   }
 
-  /** The entry that follows in what the user looks at; after the last one the first. */
+  /** The next one of the visible entries; after the last one the first. */
   findNext(after: WorkflowEntry): WorkflowEntry | undefined {
     const { shown } = this;
     const at = shown.findIndex((entry) => keyOf(entry) === keyOf(after));

@@ -92,7 +92,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     });
   }
 
-  /** The page that the server draws for whoever decides. */
+  /** Loads the page that the server has drawn for the entry. */
   private async loadPage(): Promise<void> {
     const { page, entry } = this;
     if (!page) return;
@@ -129,7 +129,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     }
   }
 
-  /** Somebody else has decided while the user came to it. Gives the way on. */
+  /** Removes an entry that somebody else has decided on. Returns the function that leads on to the next one. */
   private leaveBehind(entry: WorkflowEntry): () => void {
     const next = this.inbox.findNext(entry);
     this.inbox.remove(entry);
@@ -137,7 +137,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     return () => void this.goOn(next, '');
   }
 
-  /** Scripts of the suite that are in the page find the entry at hand. */
+  /** Puts the entry's keys into global variables, where the suite's scripts in the page expect them. */
   private offerToScripts(
     { refId, refSer, objName, lineNo, createDate }: WorkflowEntry,
     setWorkflowInnerDiv: unknown,
@@ -152,7 +152,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     });
   }
 
-  /** Asks for remarks and signs, or rejects. Nothing leads back to an entry that is decided, nor to a note in it. */
+  /** Asks for remarks, then signs or rejects. An unsaved note would be lost, because a decided entry is closed. */
   async decide(kind: SignKind): Promise<void> {
     const { entry } = this;
     const question = 'Your note to this text is not saved yet. Go on without it?';
@@ -160,7 +160,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     new DecisionPopup(entry, kind, (decision) => this.send(entry, kind, decision)).show();
   }
 
-  /** Gives why it was not taken. */
+  /** Sends a decision. Returns why the server has not taken it; empty after a success. */
   private async send(entry: WorkflowEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
     const next = this.inbox.findNext(entry);
     const { done } = decisions[kind];

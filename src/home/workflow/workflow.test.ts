@@ -121,7 +121,7 @@ test('remarks come back after a session that has ended over them, for their own 
   await vi.waitFor(() => press('OK'));
   await vi.waitFor(() => expect(VeltoGlobal.getInstance().isSignedIn()).toBe(false));
   expect(stateOf('leave_request', 'L-1014', 'approval')).not.toBe('N');
-  // As the app does.
+  // The app closes popups in the same way.
   DialogPopup.hideAll();
   signIn(suite, 'OMAR');
   await openInbox();

@@ -53,7 +53,7 @@ test('a pie of very many slices stays one, and names the largest', async () => {
   const largest = Array.from({ length: 10 }, (_, index) => `C${990 + index}`);
   expect(legend!.legendItems!.map(({ text }) => text).toSorted()).toEqual(largest);
   expect(chartArea.height).toBeGreaterThan(100);
-  // The lines between them don't hide them.
+  // The white lines between the slices do not hide them.
   expect(Math.min(...colourAt(20))).toBeLessThan(230);
 });
 

@@ -11,7 +11,7 @@ export type ChartSeries = Partial<ChartDataset> & { label?: string; data: unknow
 
 /** A mark of the chart: a bar, a slice, a point. */
 export interface ChartMark {
-  /** Places of the series and of the mark in it. */
+  /** Index of the series, and of the mark in it. */
   series: number;
   index: number;
   name: string;
@@ -21,25 +21,25 @@ export interface ChartMark {
 
 export interface Drawing {
   kind: ChartKind;
-  /** What the chart is about. Screen readers hear it before the values. */
+  /** Title of the chart. Screen readers hear it before the values. */
   title: string;
   labels?: string[];
   series: ChartSeries[];
-  /** The series of one label stand on each other. */
+  /** Stacks the values of each label on each other. */
   stacked?: boolean;
-  /** Of slices and bars, where they have the theme's colours. */
+  /** Opacity of slices and bars that have the theme's colours. */
   opacity?: number;
   /** Writes each value beside its mark. */
   values?: boolean;
   /** A text in the middle of a doughnut. */
   centreText?: string;
-  /** Two fingers, or the wheel with Ctrl, look closer; a finger moves what was enlarged. */
+  /** Lets the user enlarge the chart with two fingers or with the wheel and Ctrl, and move it with one finger. */
   zoom?: boolean;
   /** How a value is written. */
   format?: (value: number) => string;
   /** Makes the marks buttons, for a finger and for the keyboard. */
   onSelect?: (mark: ChartMark) => void;
-  /** Whatever else the library can do; wins over the above. */
+  /** Further options of the chart library. They override the settings above. */
   options?: ChartOptions;
   plugins?: Plugin[];
 }
@@ -63,7 +63,7 @@ export class ChartView {
   /** Draws, or draws anew. Rejects when the library cannot be loaded. */
   async draw(drawing: Drawing): Promise<void> {
     this.drawing = drawing;
-    // Once it is there, the chart stands in the page before that is shown.
+    // Once the library has loaded, a chart is drawn before the browser shows the page.
     library ??= await import('./library.ts');
     const { createChart, loadParts } = library;
     await loadParts(drawing);
@@ -75,7 +75,7 @@ export class ChartView {
 
   /** The chart on white ground, as it shows now; null before the first drawing. */
   toPng(): Promise<Blob | null> {
-    // What still grows is drawn to its end.
+    // Ends the animation, so that the picture shows the whole chart.
     this.chart?.update('none');
     const canvas = this.chart?.canvas;
     if (!canvas?.width || !canvas.height) return Promise.resolve(null);
@@ -95,7 +95,10 @@ export class ChartView {
   }
 }
 
-/** Tells neighbours apart on white, also for eyes that see red and green alike. The theme's own colour comes first. */
+/**
+ * Colours that differ from their neighbours on white, also for people with red-green blindness. The theme's own colour
+ * comes first.
+ */
 const palette = ['', '#e07a1f', '#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
 
 const readThemeColour = perTask(() => {

@@ -37,7 +37,7 @@ Chart.register(
   ...[CategoryScale, LinearScale, RadialLinearScale, Filler, Legend, Tooltip],
 );
 
-/** What only some charts need loads with the first of them. */
+/** Loads the parts of the library that only some charts need. */
 export async function loadParts({ kind, zoom }: Drawing): Promise<void> {
   if (kind === 'matrix') {
     const { MatrixController, MatrixElement } = await import('chartjs-chart-matrix');
@@ -52,7 +52,8 @@ const shade = (colour: string, alpha: number) => color(colour).alpha(alpha).rgbS
 const cellsOf = ({ series }: Drawing) => series.flatMap(({ data }) => data) as { x: string; y: string; v: number }[];
 
 /**
- * A heat map: cells without gaps, the stronger the higher. Its points are `{ x, y, v }` by the names of their places.
+ * Returns the look of a heat map: cells without gaps, whose colour is stronger for higher values. Its points are `{ x,
+ * y, v }`, with the names of their column and row.
  */
 function heat(drawing: Drawing): Record<string, unknown> {
   const cells = cellsOf(drawing);
@@ -69,7 +70,7 @@ function heat(drawing: Drawing): Record<string, unknown> {
   };
 }
 
-/** The white lines between more slices than these would hide most of them. */
+/** Most slices that white lines separate. Between more slices, the lines would hide most of them. */
 const mostParted = 100;
 
 /** Slices have colours of their own, bars and lines that of their series. */
@@ -86,13 +87,13 @@ function coloursOf(drawing: Drawing, place: number, count: number): Record<strin
   return {
     backgroundColor: shade(colour, isFilled ? (drawing.opacity ?? 1) : drawing.kind === 'line' ? 0.15 : 0.4),
     borderColor: colour,
-    // Bubbles are as areas are: what lies behind a large one shows through.
+    // Bubbles keep the pale colour, so that a large one lets those behind it show through.
     ...(drawing.kind !== 'bubble' && { pointBackgroundColor: colour }),
     borderWidth: isFilled ? 0 : 2,
   };
 }
 
-/** A value is a number, or a point whose last member is what it is about. */
+/** Returns the text of a value: a number, or a point whose last member is its figure. */
 function textOf(value: unknown, format: Drawing['format']): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'object') {
@@ -112,7 +113,7 @@ function markAt({ series, labels = [] }: Drawing, place: number, index: number):
 const wordsOf = ({ name, label, value }: ChartMark, { series, format }: Drawing): string =>
   [series.length > 1 ? name : '', label, textOf(value, format)].filter(Boolean).join(' ');
 
-/** Longer lists are no help to anybody's ears. */
+/** Most values that are read to users of screen readers; a longer list would not help them. */
 const mostWords = 40;
 function describe(drawing: Drawing): string {
   const marks = drawing.series.flatMap(({ data }, place) =>
@@ -123,7 +124,7 @@ function describe(drawing: Drawing): string {
   return `${drawing.title}: ${count ? marks.slice(0, mostWords).join(', ') + rest : 'no data'}`;
 }
 
-/** Values beside their marks, and the text in the middle of a doughnut. */
+/** Plugin that writes the values beside their marks, and the text in the middle of a doughnut. */
 const texts = ({ centreText, values, series, format }: Drawing): Plugin => ({
   id: 'texts',
   afterDatasetsDraw(chart) {
@@ -132,20 +133,20 @@ const texts = ({ centreText, values, series, format }: Drawing): Plugin => ({
   },
 });
 
-/** The marks answer the finger, and arrow keys and Enter. */
+/** Lets the user select marks with the finger, or with the arrow keys and Enter. */
 function makeSelectable(chart: Chart, drawing: Drawing): void {
   const { canvas } = chart;
   const { onSelect, series } = drawing;
   if (!onSelect) return;
   const marks = series.flatMap(({ data }, datasetIndex) => data.map((_, index) => ({ datasetIndex, index })));
-  // Elements inside a canvas don't show, but take the focus and speak.
+  // A button inside a canvas is invisible, but takes the focus and is read by screen readers.
   const button = document.createElement('button');
   button.type = 'button';
   button.textContent = drawing.title || 'Chart';
   button.ariaLive = 'polite';
   let at = 0;
   const show = (active: ActiveElement[]) => {
-    // The focus also leaves when the chart goes.
+    // The button also loses the focus when the chart is removed.
     if (!chart.canvas) return;
     chart.setActiveElements(active);
     chart.tooltip?.setActiveElements(active, active[0]?.element.tooltipPosition(true) as { x: number; y: number });
@@ -173,21 +174,21 @@ function makeSelectable(chart: Chart, drawing: Drawing): void {
   canvas.append(button);
 }
 
-/** More marks than these would be drawn too slowly to be seen growing. */
+/** Most marks that are animated; the animation of more would be too slow. */
 const mostGrowing = 200;
-/** Longer legends take the place of what they explain. */
+/** Most entries of a legend; a longer one would take the chart's room. */
 const mostNamed = 10;
 
-/** A name as long as so many pixels have room for, more or less. */
+/** Shortens a name to about the length that fits into this many pixels. */
 function shorten(name: string, room: number): string {
   const most = Math.max(8, Math.floor(room / (Number(Chart.defaults.font.size) * 0.55)));
   return name.length > most ? `${name.slice(0, most - 1)}…` : name;
 }
 
-/** More names than these stand two in a line, however long they are. */
+/** Most names that get a line each in the legend. More names stand two in a line, however long they are. */
 const mostLines = 4;
 
-/** The names of the largest slices, in their own order. */
+/** Returns legend entries for the largest slices, in the order of the slices. */
 const nameSlices =
   (ink: string) =>
   (chart: Chart): LegendItem[] => {
@@ -216,7 +217,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const isLying = kind === 'horizontalBar';
   const tickOf = (value: string | number) => {
     if (format || Math.abs(Number(value)) < 1e6) return textOf(value, format);
-    // Written out, it would take the chart's room.
+    // A large number in full length would take the chart's room.
     return Number(value).toLocaleString(undefined, { notation: 'compact', maximumSignificantDigits: 4 });
   };
   const ticks = { color: ink, callback: tickOf };
@@ -228,7 +229,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     const room = isLying ? width / 3 : Math.max(height / 3, width / (this.max - this.min + 2));
     return shorten(this.getLabelForValue(Number(value)), room);
   };
-  // Names slant where they are long: as long as there is a line for each, none is left out.
+  // Names are left out only where there is no room for a line each. Long names slant.
   const autoSkip = ({ scale }: { scale: Scale }) => {
     const { width, height } = scale.chart;
     const room = (isLying ? height : 0.8 * width) / (scale.max - scale.min + 1);

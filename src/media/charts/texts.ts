@@ -35,7 +35,7 @@ export function writeCentreText(chart: Chart, text: string): void {
       const wanted = index ? size : size * 1.6;
       const weight = index ? '' : 'bold';
       setFont(wanted, weight);
-      // In a small ring they are smaller.
+      // A small ring gets a smaller text.
       setFont(wanted * Math.min(1, room / chart.ctx.measureText(line).width), weight);
       write(line, x, y + (index - (lines.length - 1) / 2) * size * 1.5);
     }),

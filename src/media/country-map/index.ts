@@ -8,16 +8,16 @@ interface Country {
 }
 
 export interface MapDrawing {
-  /** What the map is about. Screen readers hear it before the values. */
+  /** Title of the map. Screen readers hear it before the values. */
   title: string;
-  /** By the names of the states, also older ones. What is no state stands under the map. */
+  /** Values by the names of the states, also older names. Values of other names are listed under the map. */
   values: Map<string, number>;
   format?: (value: number) => string;
-  /** Gets the name that `values` has for the state. */
+  /** Called with the state's name as `values` has it. */
   onSelect?: (state: string) => void;
 }
 
-/** Names of states that have another one on the map. */
+/** Names on the map, by other names of the same states. */
 const otherNames: Record<string, string> = {
   orissa: 'odisha',
   uttaranchal: 'uttarakhand',
@@ -27,7 +27,7 @@ const otherNames: Record<string, string> = {
   andamanandnicobar: 'andamanandnicobarislands',
   jandk: 'jammuandkashmir',
 };
-/** A name without what people write in different ways. */
+/** Returns a name in the form in which names are compared, without differences in writing. */
 function keyOf(name: string): string {
   const letters = name
     .toLowerCase()
@@ -43,8 +43,8 @@ const svg = <Tag extends keyof SVGElementTagNameMap>(tag: Tag, attributes: Recor
 };
 
 /**
- * India by its states, the stronger the higher a state's value. The outlines load with the first drawing. They are
- * Victor Cazanave's (CC BY 4.0).
+ * A map of India's states, whose colour is stronger for higher values. The outlines load with the first drawing. They
+ * are Victor Cazanave's (CC BY 4.0).
  */
 export class CountryMap {
   private readonly picture = svg('svg', { class: 'country-map', role: 'group' });
@@ -87,7 +87,7 @@ export class CountryMap {
     this.others.textContent = words.length ? `Not on the map: ${words.join(', ')}` : '';
   }
 
-  /** The map on white ground. */
+  /** Returns a picture of the map on white ground. */
   async toPng(): Promise<Blob | null> {
     const { width, height } = this.picture.viewBox.baseVal;
     if (!width) return null;

@@ -9,43 +9,43 @@ export { MapService, mapService } from './service.ts';
 
 /** A place that is marked on a map. */
 export interface Pin extends Position {
-  /** What screen readers say, and what shows when the pointer rests on it. */
+  /** Name of the place, for screen readers and for the tip under a resting pointer. */
   title: string;
-  /** Stands in the pin; a dot where there is none. */
+  /** Letter or number in the pin; a dot where there is none. */
   sign?: string;
   colour?: string;
-  /** The user may carry it elsewhere, by finger or with the arrow keys. */
+  /** Called when the user has moved the pin, by finger or with the arrow keys. Without it the pin cannot be moved. */
   moved?(to: Position): void;
-  /** What shows when it is pressed. */
+  /** Returns the content of the popup that a press on the pin opens. */
   tell?(): HTMLElement | Promise<HTMLElement>;
 }
 
 export interface MapContent {
   pins: Pin[];
-  /** Marked as well; the view doesn't go there. */
+  /** Further pins, which the view does not follow. */
   beside?: Pin[];
-  /** Joined in this order. */
+  /** Positions that a line joins in this order. */
   line?: Position[];
-  /** What is shown where there are no pins; without it the map stays where it is. */
+  /** Centre of a map without pins; without it the map stays where it is. */
   centre?: Position;
-  /** The map comes no closer by itself. */
+  /** Closest zoom level that the map chooses by itself. */
   closest?: number;
 }
 
 export interface MapSettings {
-  /** What the map is about, for screen readers. */
+  /** Title of the map, for screen readers. */
   title: string;
-  /** A picture that does not move. */
+  /** Makes the map a still picture, which the user cannot move. */
   isStill?: boolean;
-  /** A press on the free map. */
+  /** Called when the user presses the map beside the pins. */
   pressed?(at: Position): void;
 }
 
-/** Where a map begins that has nothing to show. */
+/** Centre of a map that has nothing to show. */
 export const defaultCentre: Position = { latitude: 19.079528, longitude: 72.89626900000007 };
 
 const tupleOf = ({ latitude, longitude }: Position): LatLngTuple => [latitude, longitude];
-/** Six decimals are a hand's breadth. */
+/** Rounds to six decimals, which is exact to a hand's breadth. */
 const round = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
 const arrows: Record<string, [right: number, down: number]> = {
   ArrowLeft: [-1, 0],
@@ -69,10 +69,10 @@ export class MapView extends Widget {
   private content: MapContent = { pins: [] };
   private map: LeafletMap | undefined;
   private layers: Layer[] = [];
-  /** What the map was last moved to; it follows the content only when that is elsewhere. */
+  /** Positions that the view was last fitted to. It moves again only when the content has other ones. */
   private shown = '';
   private isPlaced = false;
-  /** The pin that was pressed for what it tells; it stays open when the same pins are drawn again. */
+  /** Index of the pin whose popup is open. It opens again when the same pins are drawn anew. */
   private open = -1;
   private drawn: Pin[] | undefined;
 
@@ -107,7 +107,7 @@ export class MapView extends Widget {
     this.refit();
   }
 
-  /** Says that there is no map, over whatever there is of it. */
+  /** Shows over the map that it cannot be loaded, with a button that tries again. */
   private tell(again: () => void): void {
     const button = h('button', { type: 'button', onclick: again }, 'Try again');
     this.note.replaceChildren('The map cannot be loaded now.', ...(this.settings.isStill ? [] : [button]));
@@ -170,7 +170,7 @@ export class MapView extends Widget {
     if (!all.length || wanted === this.shown) return;
     this.shown = wanted;
     const bounds = library!.latLngBounds(all);
-    // Who has moved the map to a place sees it still.
+    // The view stays as the user has moved it if it shows the place already.
     const moves = !this.settings.isStill && this.isPlaced;
     if (moves && all.length === 1 && this.map!.getBounds().contains(bounds)) return;
     this.isPlaced = true;
@@ -196,7 +196,7 @@ export class MapView extends Widget {
       alt: title,
       draggable: Boolean(moved),
       autoPan: true,
-      // At the same place, what only marks it lies under what can be pressed.
+      // At the same place, a pin that can be pressed lies above one that cannot.
       zIndexOffset: moved || tell ? 0 : -1000,
       interactive: Boolean(moved ?? tell),
       keyboard: Boolean(moved ?? tell),
@@ -252,7 +252,9 @@ export class MapView extends Widget {
     marker.once('popupclose', () => size.disconnect());
   }
 
-  /** Shows what a pin tells, as if it had been pressed; on a map that is still to come, once it is there. */
+  /**
+   * Opens the popup of a pin, as if it had been pressed. While the map still loads, the popup opens once it is there.
+   */
   press(index: number): void {
     if (this.map) this.layers[index]?.fire('click');
     else this.open = index;

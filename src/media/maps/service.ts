@@ -8,7 +8,7 @@ const patience = 8000;
 
 /** The services behind maps: pictures, places, addresses, heights and ways. All reject where there is no answer. */
 export class MapService {
-  /** Where a service is found; what the start page says counts first. */
+  /** Returns the address of a service. An address that the start page names comes first. */
   addressOf(service: Service): string {
     const told = document.querySelector<HTMLMetaElement>(`meta[name="map-${service}"]`)?.content;
     const address = told || mapServices[service];
@@ -31,12 +31,12 @@ export class MapService {
     return this.ask('places', 'text', text, signal);
   }
 
-  /** The empty text for a place without an address. */
+  /** Returns the address of a position, or the empty text if it has none. */
   async findAddress(position: Position): Promise<string> {
     return (await this.ask<{ address: string }>('address', 'at', writePlain(position))).address;
   }
 
-  /** Metres above the sea. */
+  /** Returns the height of a position in metres above the sea. */
   async findHeight(position: Position): Promise<number> {
     return (await this.ask<{ height: number }>('height', 'at', writePlain(position))).height;
   }

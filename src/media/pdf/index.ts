@@ -5,7 +5,7 @@ import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from './library.ts';
 import './pdf.css';
 import { createTextLayer } from './text-layer.ts';
 
-/** No browser draws more points on one canvas, and a phone has less memory than that. */
+/** Most pixels that a page's canvas may have: browsers draw no more, and a phone may lack the memory for that many. */
 const mostPoints = 8_000_000;
 
 /** One page, drawn as long as it is near. */
@@ -32,7 +32,7 @@ class PdfPage {
     this.element.style.aspectRatio = `${width} / ${height}`;
   }
 
-  /** Draws, or draws as sharp as the page has become large. */
+  /** Draws the page, or draws it again in the resolution that its new size needs. */
   async draw(): Promise<void> {
     this.isNear = true;
     const page = await this.document.getPage(this.number);
@@ -59,7 +59,9 @@ class PdfPage {
     if (!this.words) void this.addWords(page);
   }
 
-  /** For selections, screen readers and the browser's search. The drawing shows without them, too. */
+  /**
+   * Adds the page's words for selections, screen readers and the browser's search. The drawing shows without them, too.
+   */
   private async addWords(page: PDFPageProxy): Promise<void> {
     const place = (this.words = h('div'));
     this.element.append(place);
@@ -71,7 +73,7 @@ class PdfPage {
     }
   }
 
-  /** Gives its memory back. */
+  /** Removes the drawing to free its memory. */
   clear(): void {
     this.isNear = false;
     this.drawing?.cancel();
@@ -89,7 +91,7 @@ async function wordsOf(page: PDFPageProxy): Promise<string> {
 }
 
 export interface PdfSettings {
-  /** What the document is called. Screen readers hear it first. */
+  /** Title of the document. Screen readers hear it first. */
   title: string;
   /** Numbers of the pages to show; all when there are none. */
   pages?: number[];
@@ -171,7 +173,9 @@ export class PdfView {
     page.draw().catch((error) => this.area.disposed || this.fault(error));
   }
 
-  /** After a change of size, once the fingers rest. Until then the drawing is stretched. */
+  /**
+   * Draws the near pages again after a change of size, once the fingers rest. Until then the old drawing is stretched.
+   */
   private sharpen(): void {
     clearTimeout(this.timer);
     this.timer = window.setTimeout(() => this.near.forEach((page) => this.draw(page)), 200);

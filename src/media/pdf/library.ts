@@ -51,7 +51,7 @@ function getReader(): Reader {
   return (reader = { worker: new PDFWorker({ port: port as unknown as null }), broken });
 }
 
-/** What the library says of a file, in words for the user. */
+/** Messages for the user, by the name of the library's error. */
 const faults: Record<string, string> = {
   InvalidPDFException: 'This file is no PDF that can be read.',
   PasswordException: 'This PDF opens only with a password. Please open it in another app.',

@@ -3,7 +3,7 @@ import type { PDFDocumentProxy } from './library.ts';
 /** Small pictures of a PDF's pages. */
 export interface PagePictures {
   readonly count: number;
-  /** The page of a number from 1, as wide as is wished. */
+  /** Draws the page with this number, counted from 1, in this width. */
   draw(number: number, width: number): Promise<HTMLCanvasElement>;
   dispose(): void;
 }

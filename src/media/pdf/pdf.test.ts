@@ -29,7 +29,7 @@ test('pages are drawn as they come near, and give their memory back behind the r
   document.querySelector('[aria-label="Prices, page 150"]')!.scrollIntoView();
   await expect.poll(drawn).toContain(150);
   await expect.poll(() => drawn().length).toBeLessThan(6);
-  // Its words come after the picture.
+  // The words of a page are added after its picture.
   const words = () => document.querySelector('[aria-label="Prices, page 150"]')!.textContent;
   await expect.poll(words).toContain('Line of page 150');
 });

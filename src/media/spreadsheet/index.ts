@@ -4,7 +4,7 @@ export interface Spreadsheet {
   rows: (string | number | boolean | null)[][];
 }
 
-/** Names that spreadsheet programs take: short, without their separators, and each once. */
+/** Returns sheet names that spreadsheet programs accept: short, without special characters, and each once. */
 function sheetNames(sheets: readonly Spreadsheet[]): string[] {
   const used = new Set<string>();
   return sheets.map(({ name }, index) => {
@@ -25,7 +25,7 @@ export async function writeSpreadsheet(sheets: readonly Spreadsheet[]): Promise<
   const written = sheets.map(({ columns, rows }, index) => ({
     sheet: names[index],
     stickyRowsCount: 1,
-    // The first rows say enough of how wide a column is.
+    // The first rows suffice to find the width of a column.
     columns: columns.map((title, at) => ({ width: widthOf([title, ...rows.slice(0, 100).map((row) => row[at])]) })),
     data: [columns.map((value) => ({ value, fontWeight: 'bold' as const })), ...rows],
   }));

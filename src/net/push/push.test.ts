@@ -49,7 +49,7 @@ test('a page opens the room of its user, by the scheme that the app knows, and i
   expect(socket._getSocketProtocol()).toBe('ws');
   await vi.waitFor(() => expect(told).toHaveBeenCalledWith('open'));
   expect(WebSocketWrapper.getWebSocketWrapperObjectByName('MAYA')).toBe(socket);
-  // Nobody hears what is told to somebody else.
+  // A user cannot listen to the messages of another one.
   const other = open('OMAR');
   await vi.waitFor(() => expect(other.told).toHaveBeenCalledWith('closed'));
   expect(() => other.socket.send('{}')).toThrow('Can not send data via socket, socket is closed.');

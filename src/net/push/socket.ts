@@ -23,7 +23,7 @@ type Handler = (data: unknown) => void;
 export const openSockets: Record<string, WebSocketWrapper> = {};
 export const socketIds: Record<string, string> = {};
 
-/** So often the page says that it is still there. */
+/** Milliseconds between the messages by which the page keeps the line open. */
 const keepAlive = 60_000;
 
 /** A socket to the server's push messages for one room. Page scripts make their own; the app shares one (`line.ts`). */
@@ -34,7 +34,7 @@ export class WebSocketWrapper {
   onOpen: ((event: Event) => void) | null = null;
   onError: ((event: Event) => void) | null = null;
   onClose: ((event: Event) => void) | null = null;
-  /** A plain function hears every message. */
+  /** Handlers of messages. A plain function gets every message, the others get those of their type. */
   readonly handlers = new Map<string, Handler | { type: string; handler: Handler }>();
   private timer = 0;
 
@@ -144,7 +144,7 @@ export class WebSocketWrapper {
   }
 }
 
-/** What page scripts find on the window. */
+/** Functions for push messages, which page scripts find on the window. */
 export const wsapi = {
   OPEN_SOCKETS: openSockets,
   SOCKETS_INFO: socketIds,

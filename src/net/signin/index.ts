@@ -1,16 +1,16 @@
-// What the sign-in alone needs: it asks the suite while there is no session yet.
+// Requests that only the sign-in sends, while there is no session yet.
 import { suiteAddress, queryOf, type Parameters } from '../ask.ts';
 import { refuseFailure } from '../answers.ts';
 import { plainRequest, type Method } from '../plain.ts';
 
 export { waitForSession } from '../session.ts';
 
-/** Every other request may be waiting meanwhile. */
+/** Longest time to wait for an answer, in milliseconds. It is short, because every other request may be waiting. */
 const patience = 20_000;
 
 /**
- * Asks the suite without waiting for a session, and without a word to the user. What the server refuses is for the
- * caller to read.
+ * Asks the suite without waiting for a session, and without a message to the user. The caller reads from the answer
+ * what the server has refused.
  */
 export async function askWithoutSession(
   servlet: string,

@@ -1,4 +1,4 @@
-// Small, and apart from the rest: who sends files makes himself known when the app starts.
+// This folder is small and separate, because the module that sends files registers here when the app starts.
 import { VeltoConstants } from '../../base/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 
@@ -13,12 +13,14 @@ export interface RefusedFile {
 /** Sends files from the device's content cache. */
 export interface AttachmentUploader {
   /**
-   * Sends the files of a transaction that the server has taken, by their caching ids. Afterwards none of them waits
-   * with it: a file that has not arrived waits by itself. Rejects without a network or a session. What has arrived in a
-   * run that was cut short counts as sent. `isAsked` tells that the user waits for it, and can answer questions.
+   * Sends the files of a transaction that the server has accepted, by their caching ids. Files that have not arrived
+   * become loose files. Rejects without a network or a session. Files that arrived in an interrupted run count as sent.
+   * `isAsked` tells that the user waits for it, and can answer questions.
    */
   upload(cachingIds: string[], hostUrl: string, isAsked: boolean): Promise<void>;
-  /** Sends files that wait by themselves. Those that the server has refused go again when the user asks for it. */
+  /**
+   * Sends loose files, which wait without a transaction. Refused files are sent again only when the user asks for it.
+   */
   uploadLoose(isAsked: boolean): Promise<void>;
   listRefused(): Promise<RefusedFile[]>;
   remove(id: string): Promise<void>;
@@ -34,11 +36,11 @@ export const uploader: AttachmentUploader = {
   drop: async () => {},
 };
 
-/** The content cache stands above this floor. */
+/** Registers the uploader of the content cache, which is on a higher floor. */
 export function registerAttachmentUploader(parts: Partial<AttachmentUploader>): void {
   Object.assign(uploader, parts);
 }
 
-/** Web-storage key under which earlier versions listed the files with which a user waits outside any transaction. */
+/** Web-storage key under which earlier versions listed a user's loose files. */
 export const looseAttachmentsKey = (): string =>
   `${VeltoConstants.userId.toUpperCase()}@${new URL(getHostUrl(), document.baseURI).host}_ATTACH_CACHING_IDS`;

@@ -38,7 +38,7 @@ export class AttachmentsPlugin implements Plugin {
   protected documents = new RecordDocuments({});
   private ui: VeltoPluginUI = 'VIEW';
   private isTableCell = false;
-  /** Whoever comes back from the popup finds the focus where he left it. */
+  /** Tile of each document. Tiles are reused, so that the focus returns to the same tile after the popup. */
   private readonly tiles = new WeakMap<DocumentEntry, HTMLElement>();
   private addControl: HTMLElement | null = null;
   private stopListening = () => {};
@@ -66,11 +66,11 @@ export class AttachmentsPlugin implements Plugin {
   setOffline(isOffline: boolean, cachingId?: string): void {
     this.content.setOffline(isOffline, cachingId);
   }
-  /** Names the transaction with which files wait that were added without a network. */
+  /** Id of the transaction to which files belong that were added without a network. */
   getCachingId(): string {
     return this.content.getCachingId();
   }
-  /** In a cell of a table everything is smaller. */
+  /** Draws the attachments smaller, for a cell of a table. */
   setEditTableMode(isCell: boolean): void {
     this.isTableCell = isCell;
   }
@@ -101,7 +101,7 @@ export class AttachmentsPlugin implements Plugin {
     return this.root;
   }
 
-  /** What went wrong stands where the documents would, with the way to try again. */
+  /** Loads and shows the documents. An error is shown in their place, with "Try again". */
   private async load(): Promise<void> {
     const { documents, root } = this;
     root.clear();
@@ -217,7 +217,7 @@ export class AttachmentsPlugin implements Plugin {
       });
   }
 
-  /** Page scripts hear what has become of the list, and hosts of the document itself. */
+  /** Reports a change of the list to page scripts, and the changed document to the host. */
   private onDone(event: DoneEvent): void {
     if (event.action !== 'NONE') this.handlers.tellPage('FILE_ATTACH_HANDLER', this.newsOf(event));
     try {
@@ -227,7 +227,7 @@ export class AttachmentsPlugin implements Plugin {
     }
   }
 
-  /** What page scripts hear of a change in the list. */
+  /** Data about a change in the list, for page scripts. */
   protected newsOf({ action, docId }: DoneEvent): Record<string, string | null> {
     return { DOC_ID: action === 'DELETE' ? null : docId, ACTION: action };
   }

@@ -11,7 +11,7 @@ export interface Sender {
   show(document: Sent): void;
 }
 
-/** On the window, where the native shell has a transfer repeated. */
+/** Data on the window with which the native shell repeats a transfer. */
 interface Transfers {
   globalVal?: { DI: string; FN: string; FT: string };
   reconnect?: () => Promise<void>;

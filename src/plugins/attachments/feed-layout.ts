@@ -7,7 +7,7 @@ import type { RecordDocuments } from '../documents/index.ts';
 import { Sorter, type SorterType, type SortOrder } from './sorter.ts';
 import { drawThumbnail } from './tiles.ts';
 
-/** What the list can be ordered by. */
+/** Columns by which the list can be sorted. */
 const columns: Record<string, { type: SorterType; text: (entry: DocumentEntry) => string }> = {
   Date: { type: 'DATE', text: ({ createdAt }) => createdAt },
   'File Type': { type: 'STRING', text: ({ fileType }) => contentTypeText(contentTypeOf(fileType) ?? fileType) },
@@ -49,7 +49,7 @@ export class FeedLayout extends Panel {
     this.sortFeed(this.column);
   }
 
-  /** The way to a new document. */
+  /** Creates the header with the button for a new document. */
   private drawHeaderPanel(): HTMLElement[] {
     const { isEdited, add } = this.settings;
     if (!isEdited || this.documents.isFull) return [];

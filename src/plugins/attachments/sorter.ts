@@ -8,7 +8,7 @@ const timeOf = (text: string): number => {
   try {
     return parseDate(text, documentDate).getTime();
   } catch {
-    // What has no date stands before all that have one.
+    // Keys without a date come before those with one.
     return 0;
   }
 };

@@ -35,7 +35,7 @@ async function findSmall(documents: RecordDocuments, entry: DocumentEntry): Prom
   return small;
 }
 
-/** Elements of which a record may have hundreds. A copy is made much faster than another one. */
+/** Elements to clone. A record may need hundreds of each, and cloning is much faster than creating them. */
 const patterns = new Map<string, HTMLElement>();
 
 function copyOf<E extends HTMLElement>(name: string, create: () => E): E {
@@ -44,7 +44,7 @@ function copyOf<E extends HTMLElement>(name: string, create: () => E): E {
   return pattern.cloneNode(true) as E;
 }
 
-/** The picture of a document: itself where it is one, else the sign of its kind. */
+/** Draws the thumbnail of a document: the picture itself, or an icon for other kinds of files. */
 export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry): HTMLImageElement {
   const type = contentTypeOf(entry.fileType);
   const image = copyOf(`picture ${type}`, () => h('img', { class: 'tilePicture', src: commonIcon(type).uri, alt: '' }));
@@ -64,7 +64,7 @@ export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry):
   return image;
 }
 
-/** A document in a strip. Its name is read out, and shows beside what is no picture. */
+/** Creates a document's tile in a strip. Screen readers read its name, which is also visible except on pictures. */
 export function createTile(documents: RecordDocuments, entry: DocumentEntry, open: () => void): HTMLElement {
   const { id, name, fileType, docType, isDeleted, metadata } = entry;
   const isImage = contentTypeOf(fileType) === 'IMAGE';

@@ -33,7 +33,7 @@ export const fileTypes: readonly FileType[] = [
 
 const filesOf = new Map<ContentType, readonly FileType[]>(contentTypes.map((type) => [type, kinds[type].files]));
 
-/** The content library shows only the models that the device can open. */
+/** Sets the file types of a content type. Each device can open only some types of 3D models. */
 export function setFileTypes(type: ContentType, files: readonly FileType[]): void {
   filesOf.set(type, files);
 }
@@ -44,11 +44,11 @@ const find = <Name extends string>(names: readonly Name[], text: string | null |
   return names.find((name) => name === wanted);
 };
 
-/** What stands behind a name's last dot; empty when there is none. */
+/** Extension of a file name; empty when there is none. */
 export const extensionOf = (fileName: string): string =>
   fileName.includes('.') ? fileName.slice(fileName.lastIndexOf('.') + 1) : '';
 
-/** By an extension in any letter case. */
+/** Finds a file type by an extension in any letter case. */
 export const fileTypeOf = (extension: string | null | undefined): FileType | undefined => find(fileTypes, extension);
 
 export function contentTypeOf(extension: string | null | undefined): ContentType | undefined {

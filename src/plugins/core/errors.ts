@@ -6,11 +6,11 @@ const invalidAccess = '<description><![CDATA[INVALID_ACCESS]]></description>';
 const partsOfMessage: Record<string, string> = { message: 'Message : %\n', description: 'Description : %' };
 
 /**
- * What the document servlet reports: the error's type and a message; null when the answer holds no error. The type "W"
- * is a warning, which the user may pass over.
+ * Reads the error in an answer of the document servlet: its type and message, or null when there is none. The type "W"
+ * is a warning, which the user may ignore.
  */
 export function readServerError(text: string): { type: string; message: string } | null {
-  // JSON holds records, and what people have written.
+  // JSON holds data, whose texts may look like an error.
   if (/^\s*[{[]/.test(text)) return null;
   if (![invalidDocument, '<Errors>', '<error id='].some((marker) => text.includes(marker))) return null;
   if (text.includes(invalidAccess) || tellsSessionEnd(text))

@@ -14,7 +14,7 @@ export interface ContentEntry {
 
 interface Key<Value> {
   code: string;
-  /** Reads what a page script gave; throws when it is nothing of the kind. */
+  /** Reads a page script's value; throws when it is not valid. */
   read(value: unknown): Value;
 }
 
@@ -28,7 +28,7 @@ const number = (code: string): Key<number> => ({
     return Number(given);
   },
 });
-/** Kept for whoever looks for it; no plugin reads it. */
+/** An option that is stored for page scripts. No plugin reads it. */
 const carried = (code: string): Key<unknown> => ({ code, read: (value) => value });
 const oneOf = <Name extends string>(code: string, names: readonly Name[], otherwise: Name): Key<Name> => ({
   code,
@@ -128,12 +128,11 @@ export const metadataKeys = {
 export type MetadataKey = keyof typeof metadataKeys;
 
 /**
- * What a plugin is told. Hosts write it as a plain object; page scripts hand over a `PluginMetadata`, which is read
- * into one.
+ * Options of a plugin. Hosts write them as a plain object; page scripts pass a `PluginMetadata`, which is converted.
  */
 export type PluginOptions = { [Name in MetadataKey]?: ReturnType<(typeof metadataKeys)[Name]['read']> };
 
-/** Options out of loose values, as page scripts give them. Throws at the first that cannot be read. */
+/** Reads options from page scripts' values. Throws at the first that is not valid. */
 export function readOptions(values: Iterable<[MetadataKey, unknown]>): PluginOptions {
   const options: Record<string, unknown> = {};
   for (const [name, value] of values) options[name] = metadataKeys[name].read(value);

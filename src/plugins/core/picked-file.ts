@@ -5,7 +5,7 @@ import { contentTypeOf, extensionOf, type ContentType } from './content-types.ts
 
 /** A file on its way to a record: one of the page, one that the device holds, or a document that the suite has. */
 export class PickedFile {
-  /** Names the file for as long as the device works on it; the server takes it once under this id. */
+  /** Id of the file while the device works on it. By it, the server recognises a file that is sent again. */
   readonly id = getRandomNumber().toString(36);
   private preview = '';
 
@@ -26,12 +26,12 @@ export class PickedFile {
     return new PickedFile(file.name, file.size, file.lastModified, file, '', false);
   }
 
-  /** For a document of the content library. Its content is read when it is to be seen. */
+  /** Creates a file for a document of the content library. Its content is read only when it is shown. */
   static stored({ docId, name, size }: LibraryEntry, read: () => Promise<Blob>): PickedFile {
     return new PickedFile(name, size, 0, read, '', false, docId);
   }
 
-  /** For addresses as cameras and pickers give them, and for files that the app keeps under another name. */
+  /** Creates a file for an address from a camera or picker, or for a file that the app stores under another name. */
   static async at(path: string, { isTemporary = false, name = '' } = {}): Promise<PickedFile> {
     const about = await nativeShell.files.info(path);
     if (!about) throw new Error(`${name || 'The file'} is not on the device any more.`);
@@ -65,7 +65,7 @@ export class PickedFile {
     return (this.preview ||= URL.createObjectURL(await this.read()));
   }
 
-  /** Gives back what its preview holds. */
+  /** Frees the memory of the preview. */
   letGo(): void {
     URL.revokeObjectURL(this.preview);
     this.preview = '';

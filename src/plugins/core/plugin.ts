@@ -9,7 +9,7 @@ export type VeltoPluginUI = (typeof pluginScreens)[number];
 export const actions = ['ADD', 'REPLACE', 'DELETE', 'NONE'] as const;
 export type Action = (typeof actions)[number];
 
-/** What became of one document. */
+/** A change of one document. */
 export interface DoneEvent {
   action: Action;
   docId: string;
@@ -21,7 +21,7 @@ export interface DoneEvent {
   fileType: string;
   /** A picture as a data address; null for other files. */
   fileUrl: string | null;
-  /** What the server tells of the document; null after a delete. */
+  /** The server's data about the document; null after a delete. */
   document: DocumentEntry | null;
   /** What the assistant's camera has seen in the picture; missing for other files. */
   seen?: string;
@@ -51,7 +51,7 @@ export interface PluginData {
   docId?: string;
   docType?: string;
   docMetaData?: string;
-  /** Present, with any value: the document opens in an app of the device. */
+  /** With any value, the document opens in an app of the device. */
   COIN?: string;
 }
 
@@ -60,16 +60,16 @@ export interface PluginData {
  * for one of the screens and places it, listens, and disposes it.
  */
 export interface Plugin {
-  /** What is told again replaces what was told before; the rest stays. */
+  /** Sets options. Options that were set before stay unless they are given again. */
   init(options: PluginOptions): void;
-  /** For a record that is new. */
+  /** Screen for a new record. */
   getAddUI(): Widget;
-  /** For a saved record. */
+  /** Screen for a saved record. */
   getEditUI(): Widget;
   getViewUI(): Widget;
-  /** Works on what the device has, and keeps new files there. */
+  /** Lets the plugin work without the server. New files are stored on the device. */
   setOffline(offline: boolean): void;
-  /** One of each kind: another one takes its place. */
+  /** Sets the handler of a type, in place of the one before. */
   addHandler(handler: DoneHandler | PageHandler, type?: HandlerType): void;
   setPluginData(data: PluginData): void;
   dispose(): void;

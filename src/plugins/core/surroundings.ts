@@ -11,7 +11,7 @@ export interface RecordPlace {
   refId: string;
 }
 
-/** What travels with a file. */
+/** Data that is sent with a file. */
 export interface FileDetails {
   docType: string;
   description: string;
@@ -22,7 +22,7 @@ export interface FileDetails {
   mayDownload: boolean;
 }
 
-/** What a user says about a document while he adds it. */
+/** The user's entries for a document that he adds. */
 export interface Details extends Pick<FileDetails, 'description' | 'expiresOn' | 'mayDownload'> {
   /** Values of the document type's own fields, by name. */
   fields: Record<string, string>;
@@ -34,7 +34,7 @@ export interface DocumentQuestion {
   servlet: string;
   /** Values as they are: each is encoded once, where the request is written. */
   parameters?: Record<string, string | number | boolean | null | undefined>;
-  /** GET where nothing is said and no form goes along. */
+  /** The default is GET, or POST for a form. */
   method?: 'GET' | 'POST';
   /** A file on its way to the suite. The parameters travel in the address then. */
   form?: FormData;
@@ -56,7 +56,7 @@ export interface Notes {
 
 /** Files that wait on the device for the server. Their ids begin with "#". */
 export interface WaitingFiles {
-  /** Tells under which id the server has a document that waited here. */
+  /** Reports the server's id for a document that waited on this device. */
   readonly events: Events<{ sent: { localId: string; docId: string } }>;
   /**
    * Keeps a file until the server has it, and gives its id. It is safe when this has resolved. A file with the empty
@@ -65,7 +65,7 @@ export interface WaitingFiles {
   add(file: PickedFile, place: RecordPlace, details: FileDetails, transaction: string): Promise<string>;
   list(place: RecordPlace): Promise<DocumentEntry[]>;
   change(localId: string, details: Partial<FileDetails>): Promise<void>;
-  /** False when it is no longer here: another page has sent it. */
+  /** Removes a file. False when it is no longer on the device, because another page has sent it. */
   remove(localId: string): Promise<boolean>;
 }
 
@@ -75,11 +75,11 @@ export interface DocumentStore {
   notes: Notes;
   /** The file of a document that waits, or of which the device has a copy; null without one. */
   read(docId: string): Promise<Blob | null>;
-  /** Where that file lies; null where the device does not have it. */
+  /** Path of a document's file; null when it is not on the device. */
   findPath(docId: string): Promise<string | null>;
   /** Keeps a copy of a document that the user sees. Without room for it the document is shown all the same. */
   keepCopy(docId: string, fileName: string, content: Blob): Promise<void>;
-  /** Missing where files can only go to the server at once. */
+  /** Missing when files can only be sent at once. */
   waiting?: WaitingFiles;
   /** Whether copies of all kinds stay, so that each document that was opened is there without a network. */
   readonly keepsAll?: boolean;
@@ -96,14 +96,14 @@ export interface DetailSettings {
   readOnly?: boolean;
 }
 
-/** Inputs for what a user says about one document. Every change is in the details at once. */
+/** Inputs for the user's entries about one document. Every change is written to the details at once. */
 export interface DetailForm extends Widget {
   readonly isEmpty: boolean;
-  /** Shows what has come from elsewhere, as from the server. */
+  /** Shows values that were changed elsewhere, for instance by the server. */
   refresh(): void;
   /**
-   * Resolves when names that were typed, and not picked, have become their records. False where a text is no value: its
-   * field says so.
+   * Waits until typed names that were not picked are replaced by their records. Resolves to false when a text matches
+   * none; its field shows the error.
    */
   settle?(): Promise<boolean>;
 }
@@ -120,7 +120,7 @@ export interface CropTool {
   dispose(): void;
 }
 
-/** What a header shows. The buttons work wherever it stands. */
+/** Parts of a popup's header. The buttons also work in the native shell's header. */
 export interface HeaderParts {
   left: HTMLElement;
   title: string;
@@ -128,8 +128,8 @@ export interface HeaderParts {
 }
 
 /**
- * What a plugin needs of the page around it. Each plugin has its own, made of its options: the server and the user may
- * differ from one to the next.
+ * Functions that a plugin needs from the page around it. Each plugin has its own set, made from its options, because
+ * server and user may differ.
  */
 export interface Surroundings {
   /** Gives the suite's answer; throws a `SuiteFailure` where there is none that can be used. */
@@ -142,31 +142,34 @@ export interface Surroundings {
   isOffline(): boolean;
   /** Id of the signed-in user. */
   userId(): string;
-  /** Where the device is; null where that is unknown, or must not be told. */
+  /** Position of the device; null when it is unknown or must not be sent. */
   position(): Promise<{ latitude: number; longitude: number } | null>;
   store: DocumentStore;
-  /** Resolves when the sheets of the document screens are there, and what `createDetailForm` needs. */
+  /** Loads the style sheets of the document screens, and the code that `createDetailForm` needs. */
   prepare(): Promise<void>;
   createDetailForm(details: Details, settings: DetailSettings): DetailForm;
   /** Another tool for cutting pictures than the plugins' own; null where the page has none. */
   openCropper?(place: HTMLElement, picture: HTMLImageElement): CropTool | null;
   /**
-   * Hears of files that another device of the user has sent, until the function that it gives is called. Missing where
-   * the page has no line to the suite.
+   * Calls `take` for each file that another device of the user has sent, and gives a function that stops this. Missing
+   * when the page has no connection to the suite for it.
    */
   listenToPhone?(take: (text: string) => void): () => void;
   /** Whether an archive's pages lie under its id alone, else under its id and name. */
   readonly isUnpackedById?: boolean;
   /**
-   * Has the native shell draw a popup's header in its own bar, until null gives that back. False where it has none, and
-   * the popup draws it.
+   * Shows a popup's header in the native shell's bar; null gives the bar back. False when there is no such bar, and the
+   * popup draws its own header.
    */
   lendHeaderBar(parts: HeaderParts | null): boolean;
 }
 
 let create: ((options: PluginOptions) => Surroundings) | undefined;
 
-/** The body that hosts the plugins says once how their surroundings are made. */
+/**
+ * Registers the function that creates the surroundings of the plugins. The app or module that hosts the plugins calls
+ * this once.
+ */
 export function hostPlugins(createSurroundings: (options: PluginOptions) => Surroundings): void {
   create = createSurroundings;
 }

@@ -8,12 +8,12 @@ import type { DocumentQuestion, Surroundings } from './surroundings.ts';
 
 type Parameters = NonNullable<DocumentQuestion['parameters']>;
 
-/** A file with what the suite is told of it. */
+/** A file with the parameters of its requests. */
 export interface FileWrapper {
   file: PickedFile;
   /** Parameters of the request that carries the file, or the link to a document that the suite has. */
   upload: Parameters;
-  /** Those of the request after it, which makes a document of the file; null where one request says it all. */
+  /** Parameters of the second request, which makes a document of the file; null when one request is enough. */
   commit: Parameters | null;
 }
 
@@ -21,9 +21,9 @@ export interface UploadHandlers {
   start?(file: PickedFile): void;
   /** In percent. */
   progress?(file: PickedFile, percent: number): void;
-  /** The server has answered. A rejection tells that the answer is none: the file counts as failed. */
+  /** Called with the server's answer. If it rejects, the file counts as failed. */
   done?(file: PickedFile, answer: string): void | Promise<void>;
-  /** Whether a file goes on that the server warns of. The user is asked, unless this says otherwise. */
+  /** Decides whether a file is sent in spite of the server's warning. By default, the user is asked. */
   passes?(warning: string): Promise<boolean>;
 }
 
@@ -48,7 +48,7 @@ const aboutFile = ({ name, size, fileType }: PickedFile): Partial<Upload> => ({
 
 /** Sends files to the suite, one after the other. One that fails does not stop those behind it. */
 export class FileUploader {
-  /** Ends the file on its way. */
+  /** Aborts the file that is being sent. */
   private leaving = new AbortController();
   private isLeft = false;
   private current: FileWrapper | null = null;
@@ -58,7 +58,7 @@ export class FileUploader {
     private readonly handlers: UploadHandlers = {},
   ) {}
 
-  /** Ends the file on its way as a failure, and those behind it too. */
+  /** Aborts the file that is being sent and those after it. They count as failed. */
   abort(): void {
     this.isLeft = true;
     this.leaving.abort();
@@ -95,7 +95,7 @@ export class FileUploader {
     return summary;
   }
 
-  /** For the list of all uploads. */
+  /** Reports the state of a file to the list of all uploads. */
   private tell({ file, upload, commit }: FileWrapper, change: Partial<Upload>): void {
     tellUpload(String(commit?.OBJ_NAME ?? upload.OBJ_NAME ?? 'Files'), { ...change, id: file.id });
   }
@@ -107,7 +107,7 @@ export class FileUploader {
     return commit ? this.passWarnings(() => this.post(commit)) : answer;
   }
 
-  /** A warning is the user's to pass over; anything else that the server reports ends the file. */
+  /** Sends a request. The user may ignore a warning; any other error of the server ends the file. */
   private async passWarnings(ask: () => Promise<string>): Promise<string> {
     const answer = await ask().catch((error) => {
       const told = error instanceof SuiteFailure && error.reason === 'errors' && error.answer?.text;
@@ -128,7 +128,10 @@ export class FileUploader {
     return this.surroundings.ask(file ? { ...question, ...(await this.load(file)) } : question);
   }
 
-  /** The device sends a file of its own by itself, past the memory of the page. */
+  /**
+   * Prepares the content of a file. The native shell sends the device's own files itself, without loading them into the
+   * page's memory.
+   */
   private async load(file: PickedFile): Promise<Pick<DocumentQuestion, 'form' | 'carry' | 'onProgress'>> {
     const onProgress = (part: number) => {
       this.handlers.progress?.(file, hundredths(part));

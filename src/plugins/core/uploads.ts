@@ -3,11 +3,11 @@ import type { PickedFile } from './picked-file.ts';
 import type { FileDetails, RecordPlace } from './surroundings.ts';
 import type { FileWrapper } from './uploader.ts';
 
-/** Begins the ids of documents that only this device has. */
+/** Prefix of the ids of documents that only this device has. */
 const localMark = '#';
 export const isLocalId = (docId: string): boolean => docId.startsWith(localMark);
 
-/** Begins the ids of files that were added here. */
+/** Prefix of the ids of files that were added here. */
 export const addedMark = `${localMark}V`;
 /** The server knows a file by this id, whether it is sent at once or waits after a first try. */
 export const uploadIdOf = (file: PickedFile): string => addedMark + file.id;

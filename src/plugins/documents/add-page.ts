@@ -117,7 +117,7 @@ export class AddPage extends Panel implements PopupPage {
     this.draw();
   }
 
-  /** A computer has no camera at hand. */
+  /** Offers the user's phone as a camera, because a computer has none at hand. */
   private async offerPhone(): Promise<void> {
     const { type, sources } = this;
     if (!(await (this.hasPhone ??= this.phone.isThere())) || this.type !== type || this.disposed) return;
@@ -183,7 +183,7 @@ export class AddPage extends Panel implements PopupPage {
     return { files: picked ?? [] };
   }
 
-  /** What a camera has seen is the first description of its picture. */
+  /** Adds files. The assistant's words about a picture become its first description. */
   private take(files: PickedFile[], seen?: string): void {
     if (!files.length || this.disposed) return;
     const { documents, docType, replaced, options } = this.task;
@@ -204,13 +204,14 @@ export class AddPage extends Panel implements PopupPage {
     for (const chosen of this.selection.files) if (!before.has(chosen) && !chosen.file.docId) void this.extract(chosen);
   }
 
-  /** What the server reads out of a file saves the user some typing; without it he types. */
+  /** Lets the server fill in fields from a file's content. If that fails, the user types them. */
   private async extract(chosen: Chosen): Promise<void> {
     try {
       await this.task.extract(chosen);
       this.rows.get(chosen)?.showDetails();
     } catch (error) {
-      // Nobody has asked for it. But whoever must sign in now loses the popup, with what he has chosen.
+      // The user did not ask for this, so errors are not shown. But if he must sign in again, the popup closes, so the
+      // chosen files are saved.
       if (error instanceof SuiteFailure && error.reason === 'session' && !this.isSending) await this.rescue();
     }
   }
@@ -265,7 +266,7 @@ export class AddPage extends Panel implements PopupPage {
   }
 
   private crop(chosen: Chosen): void {
-    /** Only the first end counts: cutting takes a while, in which the user may have left. */
+    /** Ignored when the page has closed already: cropping takes a while, and the user may have left. */
     const end = (then: () => void) => {
       if (page.disposed) return;
       this.popup.open(this);
@@ -289,7 +290,10 @@ export class AddPage extends Panel implements PopupPage {
     this.leave();
   }
 
-  /** A signature becomes a file first. Without any file the user hears what is missing. */
+  /**
+   * Whether there is a file to send. A signature is turned into a file. Without any file, the user is told what is
+   * missing.
+   */
   private async hasFiles(): Promise<boolean> {
     const { selection, signature } = this;
     try {

@@ -38,8 +38,8 @@ export class AddTask {
     /** Document whose place the new one takes. */
     readonly replaced: DocumentEntry | null,
     /**
-     * Names the transaction that the files wait with, empty where they wait by themselves; null sends them at once.
-     * Asked each time: the network comes and goes.
+     * Gives the id of the transaction with which the files wait, the empty text when they wait without one, or null to
+     * send them at once. Called for each sending, because the network may have changed.
      */
     private readonly findCachingId: () => string | null,
     private readonly done: (event: DoneEvent) => void,
@@ -82,7 +82,10 @@ export class AddTask {
       throw new SuiteFailure('network', { words: true });
   }
 
-  /** So that the files come back with their transaction. Those of a saved record go nowhere before the user says so. */
+  /**
+   * Stores the files with their transaction, so that they are there when it is opened again. Files of a saved record
+   * are not sent before the user asks for it.
+   */
   async keepWithTransaction(selection: Selection): Promise<void> {
     const cachingId = this.findCachingId();
     if (cachingId !== null) await this.keep([...selection.files], selection, cachingId);
@@ -176,7 +179,7 @@ export class AddTask {
     await file.removeFromDevice().catch(() => {});
   }
 
-  /** The document belongs to the record now, whatever the one whose place it takes still does. */
+  /** Adds the new document to the record, even if the replaced one cannot be removed. */
   async take(document: DocumentEntry, fileUrl: string | null, seen = ''): Promise<void> {
     const entry = { ...document, docType: document.docType || this.docType };
     try {
@@ -198,7 +201,7 @@ export class AddTask {
     });
   }
 
-  /** What a picture says by itself: the server reads the document type's fields out of it. */
+  /** Lets the server read the document type's fields from a picture. */
   async extract({ file, fields }: Chosen): Promise<void> {
     const { objName, refSeries, refId } = this.documents.place;
     const form = new FormData();
@@ -224,7 +227,7 @@ export class AddTask {
   }
 }
 
-/** A user's picture travels as one of a fixed name and kind. Gives it as a data address. */
+/** Sends a user's picture as a PNG file with a fixed name, and gives its data address. */
 async function sendProfileImage(file: PickedFile, surroundings: Surroundings): Promise<string> {
   const picture = await createImageBitmap(await file.read());
   const canvas = document.createElement('canvas');

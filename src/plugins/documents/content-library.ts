@@ -30,7 +30,7 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
 
   constructor(
     private readonly documents: RecordDocuments,
-    /** Kinds of files that the record takes; all without any. */
+    /** Kinds of files that the record accepts; an empty list accepts all. */
     private readonly types: readonly ContentType[],
     /** Gets the ticked documents; null when the user goes back. */
     private readonly finish: (picked: PickedFile[] | null) => void,

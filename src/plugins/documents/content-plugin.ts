@@ -43,11 +43,11 @@ class NotePage extends Widget implements PopupPage {
   }
 }
 
-/** What a body of its own does with the plugin in another way than the app. */
+/** Settings for hosts other than the app. */
 export interface ContentSettings {
-  /** The host shows the popup that it gets. */
+  /** Whether the host shows the popup itself. */
   isShownByHost?: boolean;
-  /** The host hears of documents that leave the record, and takes them from the server. */
+  /** Whether the host removes deleted documents from the server itself. */
   isRemovedByHost?: boolean;
 }
 
@@ -67,11 +67,11 @@ export class ContentPlugin implements Plugin {
   init(options: PluginOptions): void {
     this.options = { ...this.options, VIEW_ONLY: undefined, ...options };
     this.documents = null;
-    // Lists of documents wear the sheet too. Without it they can be used, and the popup asks for it again.
+    // Lists of documents use the style sheet too. They also work without it, and the popup loads it again.
     this.surroundings.prepare().catch((error) => writeLog(messageOf(error)));
   }
 
-  /** A host that shows the record's documents itself shares what it knows of them. */
+  /** Uses the documents that the host has already loaded. */
   share(documents: RecordDocuments): void {
     this.documents = documents;
   }
@@ -79,7 +79,7 @@ export class ContentPlugin implements Plugin {
   setPluginData(data: PluginData): void {
     this.data = data;
   }
-  /** A transaction may name the files that go with it. */
+  /** Sets whether files wait on the device, and the id of the transaction to which they belong. */
   setOffline(isOffline: boolean, cachingId = this.caching): void {
     this.isOffline = isOffline;
     this.caching = cachingId;
@@ -91,7 +91,7 @@ export class ContentPlugin implements Plugin {
     this.swipes = false;
   }
 
-  /** Names the transaction with which files wait that were added without a network. */
+  /** Id of the transaction to which files belong that were added without a network. */
   getCachingId(): string {
     return this.caching;
   }
@@ -119,7 +119,7 @@ export class ContentPlugin implements Plugin {
   private readonly close = () => this.dispose();
   private readonly leaves: HeaderButton = { text: 'Back', run: this.close };
 
-  /** Shows the popup at once, and in it what is ready. */
+  /** Opens the popup at once, with a note until its content is ready. */
   private start(waiting: string, build: (popup: DocumentPopup) => Promise<void>): Widget {
     const popup = this.openPopup();
     popup.open(new NotePage(waiting, this.leaves));
@@ -135,7 +135,7 @@ export class ContentPlugin implements Plugin {
     return popup;
   }
 
-  /** A list that a host shares is fresh already. */
+  /** Loads the record's documents, unless the host has shared a loaded list. */
   private async load(): Promise<RecordDocuments> {
     const { record } = this;
     if (!record.isLoaded) await record.load();
@@ -158,7 +158,7 @@ export class ContentPlugin implements Plugin {
     });
   }
 
-  /** For an object whose documents the server does not sort. */
+  /** Document type for objects that have none on the server. */
   private plainType(docType: string): DocumentType {
     const { CONTENT_TYPE: wanted = [], MAX_ALLOWED: most = 0, ATTACHED: attached = 0 } = this.options;
     const contentType = wanted.length ? wanted : ['IMAGE', 'PDF'];
@@ -209,7 +209,10 @@ export class ContentPlugin implements Plugin {
     popup.open(page);
   }
 
-  /** Files wait with the host's transaction, or by themselves for the next network; null where they can go at once. */
+  /**
+   * Id of the transaction with which files wait; the empty text when they only wait for a network, and null when they
+   * can be sent at once.
+   */
   private findCachingId(): string | null {
     if (!this.surroundings.store.waiting) return null;
     if (this.isOffline) return this.caching;
@@ -252,7 +255,7 @@ export class ContentPlugin implements Plugin {
             }
           : undefined,
       });
-      // A computer has keys, also for the popup's size.
+      // On a computer, the key F changes the popup's size.
       if (this.options.IS_HOSTED_MODE)
         viewer.listen(popup.element, 'keydown', (event) => {
           const isTyped = (event.target as Element).matches('input, textarea, select');
@@ -266,7 +269,7 @@ export class ContentPlugin implements Plugin {
   }
 
   private replace(popup: DocumentPopup, document: DocumentEntry, leave: () => void): void {
-    // It would have to leave the server before the new one is there.
+    // Without a network, the old document would be removed before the new one is on the server.
     if (isOnServer(document) && this.surroundings.isOffline())
       return this.surroundings.tell(new SuiteFailure('network', { words: true }));
     const type = this.record.findType(document.docType) ?? this.plainType(document.docType);
@@ -303,7 +306,7 @@ export class ContentPlugin implements Plugin {
     this.handlers.tellPage('DONE_HANDLER', this.newsOf(event));
   }
 
-  /** What page scripts hear of an event. */
+  /** Data about an event, for page scripts. */
   protected newsOf(event: DoneEvent): Record<string, string | null> {
     return {
       FILE_URL: event.fileUrl,

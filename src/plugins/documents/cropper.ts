@@ -20,7 +20,7 @@ export async function openCropper(place: HTMLElement, picture: HTMLImageElement)
   const canvas: CropperCanvas = cropper.getCropperCanvas()!;
   const image: CropperImage = cropper.getCropperImage()!;
   const selection: CropperSelection = cropper.getCropperSelection()!;
-  // The library leaves the picture without its place.
+  // The library shows a copy of the picture, so the original is removed.
   picture.remove();
   return {
     zoom: (step) => void image.$zoom(step),

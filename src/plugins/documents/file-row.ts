@@ -22,7 +22,7 @@ export function sizeText(bytes: number): string {
   return kilobytes > 1024 ? `${rounded(bytes / 1024 / 1024)} MB` : `${kilobytes} KB`;
 }
 
-/** The picture itself, or the sign of the file's kind. */
+/** Draws the preview of a file: the picture itself, or an icon for its kind. */
 export function drawPreview(file: PickedFile): HTMLImageElement {
   const { uri } = commonIcon(file.contentType);
   const image = h('img', { class: 'previewImg', src: uri, alt: '' });
@@ -32,7 +32,7 @@ export function drawPreview(file: PickedFile): HTMLImageElement {
         image.src = address;
         image.classList.add('cropOptionImage');
       },
-      // The sign stays.
+      // The icon stays.
       () => {},
     );
   return image;
@@ -43,7 +43,7 @@ interface RowActions {
   crop(): void;
 }
 
-/** One chosen file: what it is, what the user says about it, and how far it is on its way. */
+/** A chosen file with its name, the inputs for its details and its progress. */
 export class FileRow extends Panel {
   private readonly progress = h('progress', { max: 100, 'aria-label': 'Sent' });
   private readonly note = h('p', { class: 'fileFault', role: 'alert' });
@@ -86,17 +86,17 @@ export class FileRow extends Panel {
     this.refresh();
   }
 
-  /** After the server has read something out of the file. */
+  /** Shows the values that the server has read from the file. */
   showDetails(): void {
     this.details.refresh();
   }
 
-  /** False where something that was typed is no value. */
+  /** Waits for lookups of typed texts. False when one of them matches nothing. */
   async settle(): Promise<boolean> {
     return (await this.details.settle?.()) ?? true;
   }
 
-  /** Follows the file on its way. */
+  /** Shows the file's progress and error. */
   refresh(): void {
     const { progress, fault } = this.chosen;
     const isOnItsWay = progress >= 0;

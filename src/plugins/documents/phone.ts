@@ -25,7 +25,9 @@ export class Phone {
     return devices.trim() !== '';
   }
 
-  /** Asks for the picture; gives what became of the question, in words. `arrived` hears of the document. */
+  /**
+   * Asks the phone for a picture, and gives a text about the result for the user. `arrived` gets the document later.
+   */
   async ask(arrived: (document: DocumentEntry) => void): Promise<string> {
     this.dispose();
     this.stop = this.documents.surroundings.listenToPhone!((text) => {

@@ -5,12 +5,12 @@ import './documents.css';
 
 export interface HeaderButton {
   text: string;
-  /** It ends nothing, so that it wears no tick. */
+  /** Whether the button has no tick, because it does not finish anything. */
   isPlain?: boolean;
   run(): void;
 }
 
-/** What the popup shows at a time. */
+/** A page of the popup, which shows one at a time. */
 export interface PopupPage extends Widget {
   readonly title: string;
   /** Leads back, or out. The device's way back and Escape do the same. */
@@ -42,7 +42,7 @@ export class DocumentPopup extends DialogPopup {
 
   constructor(
     private readonly surroundings: Surroundings,
-    /** It stays hidden until its host shows it. */
+    /** Whether the host shows the popup itself. */
     private readonly isShownByHost = false,
   ) {
     super({ style: 'contentPluginPopup', glass: 'contentPluginPopupGlass' }, false);
@@ -53,7 +53,7 @@ export class DocumentPopup extends DialogPopup {
     this.element.setAttribute('aria-labelledby', this.heading.id);
     this.listen(this.sizeButton, 'click', () => this.toggleSize());
     this.listen(this.heading, 'click', ({ timeStamp }) => this.tapTitle(timeStamp));
-    // Before the popup hides by itself: the page may have a question.
+    // Escape runs the page's Back before the popup hides, because the page may need to ask the user.
     this.listen(
       this.element,
       'cancel',
@@ -83,7 +83,7 @@ export class DocumentPopup extends DialogPopup {
     if (!this.isShownByHost) this.show();
   }
 
-  /** After the page has got another title or other buttons. */
+  /** Draws the header again, after a change of the page's title or buttons. */
   refresh(): void {
     const { page } = this;
     if (!page) return;

@@ -27,7 +27,10 @@ import {
 const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
 const noPrivileges = 'Error : Insufficient Privileges';
 
-/** Answers on their way that hold for all records of an object: a page full of lists asks for each once. */
+/**
+ * Running requests whose answers apply to all records of an object, so that a page with many lists sends each only
+ * once.
+ */
 const underway = new Map<string, Promise<string>>();
 
 function withoutNetwork(error: unknown): null {
@@ -63,7 +66,9 @@ export class RecordDocuments {
   restrictions: FileRestrictions = {};
   readonly place: RecordPlace;
   isLoaded = false;
-  /** What the server has of the record was never seen on this device, and there is no network. */
+  /**
+   * Whether the server's documents are missing, because they were never loaded on this device and there is no network.
+   */
   isPartial = false;
   private isNew: boolean;
   /** Answers that the device has to note. */
@@ -71,7 +76,7 @@ export class RecordDocuments {
 
   constructor(
     private readonly options: PluginOptions,
-    /** The host takes documents from the server that leave the record. */
+    /** Whether the host removes deleted documents from the server itself. */
     private readonly isRemovedByHost = false,
   ) {
     this.surroundings = surroundingsOf(options);
@@ -117,12 +122,14 @@ export class RecordDocuments {
     return answer;
   }
 
-  /** A full device goes on without a note: the server tells again. */
+  /** Stores an answer on the device. When the device is full, the app goes on and asks the server again next time. */
   private async note(name: string, text: string): Promise<void> {
     await this.surroundings.store.notes.keep(name, text).catch((error) => writeLog(`${name}: ${messageOf(error)}`));
   }
 
-  /** Without a network, or where the server fails, what the device has noted of an earlier answer. */
+  /**
+   * Asks the server. Without a network, or when the server fails, it gives the last answer that the device has stored.
+   */
   private async askNoted<T>(name: string, read: (text: string) => T, ask: () => Promise<string>): Promise<T | null> {
     const { notes } = this.surroundings.store;
     try {
@@ -148,8 +155,8 @@ export class RecordDocuments {
   }
 
   /**
-   * The server knows nothing of a new record. Rejects with words for the user where it refuses; without a network new
-   * documents can be added all the same.
+   * Loads the documents. For a new record, the server is not asked for any. Rejects with a message for the user when
+   * the server refuses. Without a network, documents can still be added.
    */
   async load(isNew = this.isNew): Promise<void> {
     this.isNew = isNew;
@@ -185,7 +192,7 @@ export class RecordDocuments {
     if (user === this.surroundings.userId()) await Promise.all(fresh.map(([name, text]) => this.note(name, text)));
   }
 
-  /** Documents that waited get the server's ids as they arrive there, until the function that it gives is called. */
+  /** Replaces the ids of waiting documents by the server's when they are sent. Gives a function that stops this. */
   follow(): () => void {
     const stop = this.waiting?.events.on('sent', ({ localId, docId }) => {
       if (!this.documents.some(({ id }) => id === localId)) return;
@@ -195,7 +202,7 @@ export class RecordDocuments {
     return stop ?? (() => {});
   }
 
-  /** What the host wants to see of it. */
+  /** Documents that the host's options let through. */
   get shown(): DocumentEntry[] {
     const { DOC_TYPE_ATTACH_FILTER = '', IS_CUSTOM_MENU_IMAGE, REMOVE_DELETED = 'Y' } = this.options;
     const wanted = DOC_TYPE_ATTACH_FILTER.split(',').filter(Boolean);
@@ -261,7 +268,7 @@ export class RecordDocuments {
     throw new Error('Another page has sent the document meanwhile. Please try again.');
   }
 
-  /** Rejects with words for the user where the server refuses. */
+  /** Removes a document from the server. Rejects with a message for the user when the server refuses. */
   async removeFromServer(docId: string): Promise<void> {
     const answer = await this.surroundings.ask({
       servlet: documentServlet,
@@ -291,7 +298,7 @@ export class RecordDocuments {
     );
   }
 
-  /** The device's note of the list follows, so that it holds without a network. */
+  /** Reports a change of the list, and stores the list on the device for use without a network. */
   private async changed(): Promise<void> {
     const known = this.documents.filter(({ id }) => !isLocalId(id));
     this.events.emit('change', this);
@@ -324,7 +331,7 @@ export class RecordDocuments {
     return file;
   }
 
-  /** A document that shows without its file comes to the device meanwhile, for a day without a network. */
+  /** Stores a copy of a document that is displayed without its file, for use without a network. */
   async keepOnDevice(entry: DocumentEntry): Promise<void> {
     const { store } = this.surroundings;
     if (!store.keepsAll || this.options.IS_HOSTED_MODE) return;

@@ -23,7 +23,7 @@ const isAccepted = (file: PickedFile, types: readonly ContentType[]) => {
 
 const namesOf = (files: PickedFile[]) => files.map(({ name }) => `\n${name}`).join('');
 
-/** What stands against files, in words for the user, and those that pass. */
+/** Checks files against the server's restrictions. Gives the files that pass, and a message about the others. */
 export function checkRestrictions(
   files: PickedFile[],
   { MAX_FILE_SIZE: size = 0, FILE_NAME_LENGTH: length = 0, RESTRICT_SPECIAL_CHAR: characters = '' }: FileRestrictions,
@@ -75,7 +75,7 @@ export class Selection {
   }
 
   /**
-   * Takes the files that pass; gives what is to be told about the others. One file that is chosen twice counts once.
+   * Adds the files that are allowed, and gives a message about the others. A file that is chosen twice is added once.
    */
   add(files: PickedFile[], { types, restrictions, room, attached }: Limits, description = '', seen = ''): string {
     const fresh = files.filter(

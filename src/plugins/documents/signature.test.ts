@@ -18,7 +18,7 @@ test('a signature is sent whole after the phone was turned', async () => {
     .toBe(false);
   for (const x of [120, 200, 260, 300, 340, 380]) {
     draw('pointermove', x);
-    // Faster ones are left out.
+    // The signature pad ignores points that follow each other faster.
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
   draw('pointerup', 380);

@@ -43,7 +43,10 @@ export class SignatureArea extends Widget {
     }, fail);
   }
 
-  /** The canvas has another size: what was drawn shrinks where it would not fit any more, as when a phone is turned. */
+  /**
+   * Fits the canvas to its new size. A drawing that no longer fits is made smaller, for instance when a phone is
+   * turned.
+   */
   private fit(): void {
     const { canvas, pad } = this;
     // A hidden canvas has no size. Its drawing stays as it is.
@@ -60,7 +63,7 @@ export class SignatureArea extends Widget {
     return this.pad?.isEmpty() ?? true;
   }
 
-  /** What is drawn, with a narrow margin: whoever gets a signature wants no empty paper. */
+  /** Cuts the drawing out with a narrow margin, without the empty rest of the area. */
   private cutOut(): HTMLCanvasElement {
     const margin = 16;
     const ratio = this.canvas.width / this.canvas.offsetWidth;
@@ -79,7 +82,7 @@ export class SignatureArea extends Widget {
     return cut;
   }
 
-  /** Throws where nobody has signed. */
+  /** Gives the signature as a file; throws when there is none. */
   async read(): Promise<PickedFile> {
     if (this.isEmpty) throw new Error('Please provide signature first');
     const drawn = this.cutOut();

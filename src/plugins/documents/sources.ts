@@ -8,7 +8,7 @@ import {
   type PluginOptions,
 } from '../core/index.ts';
 
-/** Where files come from. */
+/** A source of files. */
 export interface Source {
   /** "camera", "gallery", or the content type that it gives. */
   name: string;
@@ -89,11 +89,11 @@ function chooseFiles(types: readonly ContentType[], several: boolean): Promise<P
   });
 }
 
-/** Whether documents may also come from the content library. Those that go there themselves don't. */
+/** Whether documents can be added from the content library. Documents that belong to the library itself cannot. */
 export const hasLibrary = ({ DOC_LINK_OPT: link = '', IS_PROFILE_IMAGE: isPicture }: PluginOptions): boolean =>
   !isPicture && !['DOC_CONTENT', 'BOTH'].includes(link.trim().toUpperCase());
 
-/** Ways to a file of one kind; of any kind where the type says so. */
+/** Sources of files of one kind, or of all allowed kinds for "ANY_TYPE". */
 export function sourcesOf(
   type: ContentType,
   allowed: readonly ContentType[],

@@ -9,7 +9,7 @@ interface Presentation {
   type: string;
 }
 
-/** Where a presentation lies on the device. The name begins with the connection. */
+/** Stored address of a presentation on the device. Its key begins with the connection. */
 const storedAddress = (id: string) => deviceValue(lastSignIn.connection.text + id);
 
 /** Address of a presentation that the device's players find without a network; null where it is not there. */
@@ -26,12 +26,12 @@ export async function copyToDevice({ id, type }: Presentation, quiet = false): P
   if (known) return known;
   const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type, NO_EXTRACT: 'true' };
   const file = await askFile({ servlet: viewerServlet, parameters, quiet });
-  // Plain letters: the device's players take paths and addresses alike.
+  // Only letters and digits, which are the same in a path and in an address: the device's players use both.
   const place = [lastSignIn.connection.text, id].map((part) => part.replace(/\W/g, '')).join('_');
   const path = `${deviceFolders.documents}/${place}.${type.replace(/\W/g, '')}`;
   await nativeShell.files.write(path, file);
   const address = (await nativeShell.files.folder()) + path;
-  // Without a note it will be downloaded again.
+  // If the address cannot be stored, the presentation is downloaded again next time.
   await storedAddress(id).keep(address);
   return address;
 }

@@ -5,7 +5,7 @@ import { ContentPlugin } from '../documents/index.ts';
 
 export { copyToDevice, findDeviceCopy } from './device-copy.ts';
 
-/** Tells what a download behind the page is doing. */
+/** Shows the progress of a download in the background. */
 export class DownloadInfoPanel extends Widget {
   private static instance: DownloadInfoPanel | undefined;
   static getInstance(): DownloadInfoPanel {
@@ -53,7 +53,10 @@ export class DownloadInfoPanel extends Widget {
   }
 }
 
-/** What a device keeps apart from its other apps is of no use to one that edits tables. */
+/**
+ * Types of files that are moved to the public downloads folder, because other apps could not edit them in the app's own
+ * folder.
+ */
 const handedOut = ['OO_SPREADSHEET', 'OO_PRESENTATION', 'MS_EXCEL'];
 
 const isIos = () => VeltoGlobal.getInstance().deviceOS === 'iOS';
@@ -68,7 +71,7 @@ export async function onDownloadSuccess(path: string, fileType: string): Promise
   else await DeviceFileUtil.openFile(path, fileType);
 }
 
-/** The same for a table that the app has written. */
+/** Opens a table that the app has exported, or moves it to the user's downloads. */
 export async function onExportFileExists(path: string): Promise<void> {
   if (isIos()) await DeviceFileUtil.openFile(path, 'MS_EXCEL');
   else await toDownloads(path);

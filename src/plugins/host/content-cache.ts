@@ -25,7 +25,7 @@ export interface CachedDocument extends ContentRecord {
   failure?: string;
   /** The user and his server. */
   owner: string;
-  /** What the user has said about it. */
+  /** The user's entries for the document. */
   details: FileDetails;
   /** Milliseconds since 1970. */
   timestamp: number;
@@ -120,7 +120,10 @@ export class ContentCache implements WaitingFiles {
     };
   }
 
-  /** The file first: a record always finds its file. On a full device copies make room. */
+  /**
+   * Stores a document's file and then its record, so that no record lacks its file. When the device is full, copies are
+   * removed to make room.
+   */
   private async save(document: CachedDocument, write: () => Promise<void>): Promise<void> {
     const keep = async () => {
       await write();
@@ -157,14 +160,14 @@ export class ContentCache implements WaitingFiles {
     return (await this.find(isLocalId(docId) ? docId : copyId(docId)))?.full_path ?? null;
   }
 
-  /** The native shell may have put the document there, for everybody. Our own copies have no id that is found here. */
+  /** Reads a document that the native shell has stored for all users. The app's own copies have other ids. */
   private async readHandedOver(docId: string): Promise<Blob | null> {
     const { content, full_path: path } = await VeltoIDBCache.getData(docId, 'DOC_ID');
     if (typeof path === 'string') return nativeShell.files.read(path);
     return content instanceof Blob ? content : null;
   }
 
-  /** What the signed-in user has waiting for his server, the first one first. */
+  /** The signed-in user's waiting documents for his server, the oldest first. */
   async listOwn(): Promise<CachedDocument[]> {
     const owner = currentOwner();
     return (await list(addedMark)).filter((document) => isWaiting(document) && document.owner === owner);
@@ -176,7 +179,7 @@ export class ContentCache implements WaitingFiles {
 
   list = async (place: RecordPlace): Promise<DocumentEntry[]> => (await this.listAt(place)).map(waitingEntry);
 
-  /** What waits with these transactions, whoever has added it: the transaction knows its files. */
+  /** Documents that wait with the given transactions, of any user: each transaction has its own files. */
   async listUnder(cachingIds: string[]): Promise<CachedDocument[]> {
     const wanted = cachingIds.filter(Boolean);
     return (await list(addedMark)).filter((document) => isWaiting(document) && wanted.includes(document.caching_key));
@@ -192,7 +195,7 @@ export class ContentCache implements WaitingFiles {
     if (document) await this.update(localId, { details: { ...document.details, ...details } });
   }
 
-  /** From now on the file goes to the server by itself: its transaction is there. */
+  /** Separates a file from its transaction, which is on the server. The file is then sent without it. */
   release(localId: string, failure = ''): Promise<void> {
     return this.update(localId, { caching_key: '', failure });
   }
@@ -205,7 +208,7 @@ export class ContentCache implements WaitingFiles {
     return true;
   }
 
-  /** The server has it. The file goes on as a copy, under the id that it has there; a full device keeps none. */
+  /** Turns a waiting document that was sent into a copy under the server's id. On a full device, it is deleted. */
   async markSent(document: CachedDocument, docId: string): Promise<void> {
     const copy = { ...document, local_id: copyId(docId), sync_status: '1' as const };
     const isKept = await VeltoStorageIndexedDB.updateData(copy).then(
@@ -217,7 +220,10 @@ export class ContentCache implements WaitingFiles {
     this.events.emit('sent', { localId: document.local_id, docId });
   }
 
-  /** Removes the copies that nobody has looked at for longest, but for so many. Gives how many are gone. */
+  /**
+   * Removes the copies that were not used for the longest time, and keeps `most` of them. Gives the number of removed
+   * ones.
+   */
   async deleteLeastUsedFiles(most = mostCopies): Promise<number> {
     const all = (await list(copies)).sort((one, other) => other.last_used - one.last_used);
     const leaving = all.slice(most);

@@ -15,7 +15,7 @@ import { fieldsOf, writeDetailForm } from '../documents/index.ts';
 
 const longestDescription = 60;
 
-/** The app's inputs for what a user says about one document. */
+/** The app's inputs for the user's entries about one document. */
 export class DetailPanel extends Panel implements DetailForm {
   private readonly host: FieldHost;
   private finding: Promise<unknown> = Promise.resolve();
@@ -86,7 +86,7 @@ export class DetailPanel extends Panel implements DetailForm {
     });
   }
 
-  /** Shows what has come from elsewhere; what the user has typed is in `details` already. */
+  /** Shows values that were changed elsewhere. The user's own entries are in `details` already. */
   refresh(): void {
     for (const input of this.children) if (input instanceof InputField) input.refresh();
   }

@@ -48,7 +48,7 @@ export function openAttachments(objName: string, refSeries: string, refId: strin
   }
 }
 
-/** Documents of a saved record. Who may not change the record may still look. */
+/** Opens the documents of a saved record. Users without the right to edit can only view them. */
 export async function openAttachmentsOf({ objName, key, showPanel }: RecordReference): Promise<void> {
   const details = await loadObjDetails(objName, '', true);
   const refSeries = details.object?.refSeries ?? '';
@@ -67,7 +67,10 @@ function openAttachmentsEditPopup(record: PluginOptions): void {
   new AttachmentPopup({ ...record, LAYOUT: 'FULLVIEW' }).show();
 }
 
-/** The same for a page that has a place for it: a phone's page shows it itself, a tablet gets a popup. */
+/**
+ * Shows the documents of a record: on a tablet in a popup, on a phone in the returned panel, which the page places
+ * itself.
+ */
 export function showAttachmentPopup(objName: string, refSeries: string, refId: string): Widget {
   const record = { ...recordOf(objName, refSeries, refId), LAYOUT: 'THUMBNAIL' as const };
   if (VeltoGlobal.getInstance().deviceType !== 'Tablet') return frameAttachments(record);

@@ -1,4 +1,4 @@
 import { Events } from '../../base/index.ts';
 
-/** Tells under which id the server has a document that waited on the device. */
+/** Reports the server's id for a document that waited on this device. */
 export const sentFiles = new Events<{ sent: { localId: string; docId: string } }>();

@@ -90,7 +90,7 @@ test('a refused file and one at which the server fails stay, and hold up no othe
 test.each([
   ['network', 'the connection breaks', () => void (suite.network = false), ['note.txt']],
   ['session', 'the session has ended', () => suite.try('session'), ['note.txt']],
-  // The transaction is on the server: its file goes on by itself.
+  // The transaction is on the server, so its file waits without it.
   [undefined, 'the server fails', () => suite.try('status500'), ['note.txt']],
   [undefined, 'the server takes it', () => {}, []],
 ])('a file leaves by the transfer of the device; failure %s: %s', async (reason, _, prepare, left) => {

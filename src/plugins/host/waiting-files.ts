@@ -26,9 +26,9 @@ async function sendDocument(document: CachedDocument, isAsked: boolean): Promise
 }
 
 /**
- * Sends documents, one after the other. One that the server refuses waits by itself from then on, with the reason, and
- * so does one that it fails at: none holds up those behind it. Rejects without a network or a session, and at the end
- * where the server has failed.
+ * Sends documents one after the other. One that the server refuses, or fails to answer, waits without its transaction
+ * and does not stop the others. Rejects at once without a network or a session, and at the end when the server has
+ * failed.
  */
 async function sendAll(documents: CachedDocument[], isAsked: boolean): Promise<void> {
   const cache = ContentCache.getInstance();
@@ -53,7 +53,7 @@ export async function syncLocalIds(cachingIds: string[], isAsked = true): Promis
   });
 }
 
-/** Earlier versions of the app listed the files that go by themselves in web storage. */
+/** Converts the list of loose files that earlier versions of the app kept in web storage. */
 async function takeOverListed(): Promise<void> {
   const listed = deviceValue(looseAttachmentsKey());
   if (!listed.text) return;
@@ -64,7 +64,7 @@ async function takeOverListed(): Promise<void> {
 
 const listLoose = async () => (await ContentCache.getInstance().listOwn()).filter(({ caching_key: key }) => !key);
 
-/** Sends the files that go by themselves. Those that the server has refused go again when the user asks for it. */
+/** Sends loose files, which wait without a transaction. Refused files are sent again only when the user asks for it. */
 export async function syncLoose(isAsked: boolean): Promise<void> {
   await takeOverListed();
   const loose = await listLoose();
@@ -90,7 +90,7 @@ export async function sendFilesOf(objName: string, refId: string): Promise<void>
 
 export const removeFile = (id: string): Promise<boolean> => ContentCache.getInstance().remove(id);
 
-/** Files whose transaction was given up. */
+/** Deletes the files of transactions that the user has given up. */
 export async function dropLocalIds(cachingIds: string[]): Promise<void> {
   const cache = ContentCache.getInstance();
   for (const { local_id: id } of await cache.listUnder(cachingIds)) await cache.remove(id);

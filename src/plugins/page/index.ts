@@ -33,7 +33,7 @@ export function installNamespace(): void {
   exportToWindow({ getAttachmentsPluginUI, showAttachmentsPlugin });
 }
 
-/** What a page tells of the record whose documents it wants to show. */
+/** Data with which a page asks for the documents of a record. */
 export interface AttachmentsData {
   OBJ_NAME?: string;
   REF_SER?: string;

@@ -17,7 +17,7 @@ export class MetadataValue {
   }
 }
 
-/** What a page script tells a plugin: values under the constants of `MetadataKey`. */
+/** Options that a page script gives a plugin: values by the constants of `MetadataKey`. */
 export class PluginMetadata {
   private readonly values = new Map<string, MetadataValue>();
 
@@ -50,7 +50,7 @@ export class PluginMetadata {
     return this;
   }
 
-  /** The same as the plugins take it. */
+  /** Converts the values into options of the plugins. */
   read(): PluginOptions {
     return readOptions([...this.values].map(([key, value]) => [key as MetadataKey, value.getValue()]));
   }

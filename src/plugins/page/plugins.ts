@@ -33,7 +33,7 @@ export class PagePlugin<P extends Plugin> {
     this.plugin.catch(() => {});
   }
 
-  /** Told in the words of the app's own hosts. */
+  /** Sets options in the form that the app's own hosts use. */
   initWith(options: PluginOptions): void {
     this.run((plugin) => plugin.init(options));
   }
@@ -47,7 +47,7 @@ export class PagePlugin<P extends Plugin> {
     }
   }
 
-  /** A popup shows by itself. */
+  /** Puts a screen of the plugin into its element, unless it is a popup, which shows itself. */
   private show(create: (plugin: P) => Widget): Widget {
     this.run((plugin) => {
       const ui = create(plugin);

@@ -43,7 +43,7 @@ export class PopupPanel {
     const inner = part instanceof Widget ? part.getWrappedObject() : widgetOf(part);
     this.mObj.element.append(inner.element);
   }
-  /** One of a plugin shows by itself as soon as there is something in it. */
+  /** Shows the popup. A plugin's popup shows itself when it has content. */
   show = () => this.mObj.show?.();
   hide = () => this.mObj.hide?.();
   /** Every popup stands in the middle. */

@@ -15,7 +15,7 @@ const eventNames: Record<string, string> = {
 
 const timeOf = (at: number) => formatDate(new Date(at), 'h:mm:ss a');
 
-/** The point parts minutes from seconds: "2.5 min" are 125 seconds. */
+/** Duration as a text. The point separates minutes and seconds: "2.5 min" are 125 seconds. */
 function lengthText(milliseconds: number): string {
   const seconds = Math.trunc(milliseconds / 1000);
   return seconds < 60 ? `${seconds} sec` : `${Math.floor(seconds / 60)}.${seconds % 60} min`;
@@ -49,7 +49,7 @@ function createRow(viewing: Viewing, pictureOf: PictureAddress): HTMLElement {
     h('span', { class: 'usageLine' }, h('span', {}, `${timeOf(start)} to ${timeOf(end)}`), lengthText(total)),
   ];
   if (!events.length) return h('div', { class: 'usageViewing' }, ...lines);
-  // The browser closes the one that was open before.
+  // With a common name, the browser keeps only one of these open.
   const attributes = { class: 'usageViewing', name: 'usageViewing' };
   return h('details', attributes, h('summary', {}, ...lines), ...events);
 }

@@ -24,7 +24,7 @@ interface UserSummary {
 
 const lengthOf = ({ START_TIME, END_TIME }: UsageVisit) => END_TIME - START_TIME;
 
-/** Users who have looked at a document, whoever came last first. */
+/** Users who have viewed a document, with the latest first. */
 export const summarize = ({ DATA }: DocumentUsage): UserSummary[] =>
   Object.entries(DATA)
     .map(([key, { NAME: name, USAGE_DATA: visits }]) => ({
@@ -57,7 +57,7 @@ export function createPicture(address: string, name: string): HTMLElement {
   return picture;
 }
 
-/** Who has looked at documents, how long, and what he did in them. */
+/** Popup that shows who has viewed documents, for how long, and what he did in them. */
 class UsagePopup extends DialogPopup {
   private readonly heading = h('h2', { class: 'usageTitle' }, 'Loading');
   private readonly back = h('button', { type: 'button', class: 'usageBack' });
@@ -71,7 +71,7 @@ class UsagePopup extends DialogPopup {
     hidden: true,
   });
 
-  /** With addresses of the users' pictures the popup is for long lists, and can be searched. */
+  /** With `pictureOf`, the popup shows the users' pictures and a search box, for long lists. */
   constructor(private readonly pictureOf?: (userId: string) => string) {
     super({ style: 'usagePopup', glass: 'contentPluginPopupGlass' }, false);
     this.element.append(h('div', { class: 'usageHeader' }, this.back, this.heading), this.search, this.list);

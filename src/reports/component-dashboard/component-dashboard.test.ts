@@ -101,7 +101,7 @@ test('documents come one after another, from the end of the list', async () => {
   suite.try('status500', { match: 'DOC_ID=B' });
   await new Promise<void>((done) => void pageFunctions.downloadInBatch(list, done));
   delete (window as { _getHostURL?: unknown })._getHostURL;
-  // A browser tells nothing of its downloads, but whoever waits for the end hears of it.
+  // A browser does not report the end of a download. `done` is called all the same.
   const clicked = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
   await new Promise<void>(
     (done) => void pageFunctions.downloadInBatch([{ DOC_ID: 'D', FILE_NAME: 'd', DOC_TYPE: 'pdf' }], done),

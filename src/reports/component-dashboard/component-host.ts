@@ -38,7 +38,7 @@ export class VeltoComponentHost extends WallToWallPanel {
   override onBack(): void {
     void this.component.mayGoBack().then((mayGo) => {
       if (!mayGo) return;
-      // An unsaved screen would stay on the way, but the user has given this one up.
+      // An unsaved component would stay open behind the next screen, but the user has given it up.
       if (this.isUnsaved) this.component.dispose();
       leaveForDashboard(this);
     });

@@ -8,7 +8,7 @@ import { leaveForDashboard } from './way-back.ts';
 /** Where a dashboard is this narrow, its filters need the whole screen. */
 const narrow = '(max-width: 600px)';
 
-/** A dashboard of the component bundle as a screen. Title, pages and, on a phone, the filters are the screen's part. */
+/** A dashboard of the component bundle as a screen, which adds the title, the pages and, on a phone, the filters. */
 export class VeltoCompMobReport extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
@@ -20,7 +20,7 @@ export class VeltoCompMobReport extends WallToWallPanel {
   ) {
     super(dashboard.title);
     const { name, pages, row } = dashboard;
-    // A page of the app's own dashboard stands for it, so that the way home leads here again.
+    // A page of the app's own dashboard takes over its key, so that the way home leads here again.
     if (pages) this.screenKey = 'M_Dashboard';
     const loader = (this.loader = new DashboardLoader(name, `dashboard_${name}`));
     const filterOutside = String(matchMedia(narrow).matches);
@@ -42,13 +42,13 @@ export class VeltoCompMobReport extends WallToWallPanel {
     void this.component.mayGoBack().then((mayGo) => mayGo && leaveForDashboard(this));
   }
 
-  /** The dashboard writes its subtitle itself. */
+  /** Handles the events of the dashboard: a new title, and the button for the filters. */
   private answer({ id, value = '' }: DashboardEvent): void {
     if (id === 'title') this.setTitle(value);
     else if (id === 'filter') this.openFilter();
   }
 
-  /** The dashboard follows its filters by itself when they are applied. */
+  /** Opens the filters in a popup. The dashboard reloads itself when they are applied. */
   private openFilter(): void {
     const loader = new FilterLoader(this.loader, 'veltoDBMobReportFilterPanel');
     const popup = openComponentPopup(loader, '', 'Filter');

@@ -50,7 +50,7 @@ async function open(request: LinkRequest): Promise<void> {
   const mode = modes[String(LinkType)] ?? 'V';
   const type = entry.objType.trim().toUpperCase();
   const isRecord = 'TWZP'.includes(type) && (pkFieldValue || mode === 'A');
-  // A report picks its arguments from the row. A new record would take all of it for its own, the old number too.
+  // A report picks its arguments from the row. A new record would copy all values, even the old record's number.
   const isWhole = 'RG'.includes(type) || String(request.record?.[wholeRecord]) === 'true';
   const presets = { ...(isWhole ? readRow(request) : {}), ...readKey(request) };
   if (!isRecord) await openScreen('object', entry, { presets });
@@ -63,7 +63,7 @@ async function open(request: LinkRequest): Promise<void> {
 
 let opening = false;
 
-/** Opens what a dashboard's link leads to. A second tap on it opens nothing more. */
+/** Opens the target of a dashboard's link, once at a time. */
 export async function invokeDashboardLink(request: LinkRequest): Promise<boolean> {
   if (opening) return false;
   opening = true;

@@ -19,7 +19,7 @@ export interface TileBody {
 type CreateBody = (place: HTMLElement, tile: ReportTile) => TileBody;
 
 const chart: CreateBody = (place, tile) => {
-  // It is higher than the place where there are many lines, and scrolls in it.
+  // A chart with many bars is higher than its place, and scrolls in it.
   const sheet = h('div');
   place.replaceChildren(sheet);
   const view = new ChartView(sheet);
@@ -65,7 +65,7 @@ const india: CreateBody = (place, tile) => {
   };
 };
 
-/** Lets a press on an element lead to what is behind its row. */
+/** Makes an element open the details of its row when it is pressed. */
 function leadOn(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
   if (!tile.leadsOn) return;
   element.classList.add('cardTable');
@@ -85,7 +85,7 @@ const cards: CreateBody = (place, tile) => {
   place.classList.add(layout === 'vertical' ? 'report-cards' : 'cardVPnl');
   return {
     async draw(rows) {
-      // Cards are drawn at once when they are reached.
+      // Loaded here, because cards that scroll into sight must be drawn without a delay.
       await loadPurifier();
       const functions = { linkFunction: (...link: CardLink) => tile.host.openLink(...link) };
       const at = { containerId: tile.element.id, parameters: tile.host.parameters };

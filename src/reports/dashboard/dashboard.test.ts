@@ -26,7 +26,7 @@ async function open(report = 'sales_overview'): Promise<WallToWallPanel> {
   return screen;
 }
 
-/** Reports that the user will come back to wait in the page. */
+/** Finds a visible element. Reports that the user can return to stay in the page, hidden. */
 const find = (selector: string) => document.querySelector<HTMLElement>(`${selector}:not([hidden] *)`);
 const tile = (title: string) => find(`section[aria-label="${title}"]`)!;
 const sumOf = (title: string) => tile(title)?.querySelector('.titleValLabel')?.textContent;
@@ -106,10 +106,10 @@ test('a press opens what is behind it, and the way back leads over each report',
   expect(screen.title).toBe(name);
   expect(find('.report-title')!.textContent).toContain(`Customer: ${name}`);
   expect(asked().at(-1)!.get('cust_code')).toMatch(/^C\d+$/);
-  // Nothing lies behind the screen, but a report does.
+  // There is no screen to go back to, but a report.
   expect(screen.backButton.hidden).toBe(false);
   screen.backButton.click();
-  // What he had opened on the way is still open.
+  // The table that was opened before is still open.
   expect(find('section[aria-label^="Customers: "] td button')).toBe(customer);
   expect(screen.title).toBe('Sales');
   expect(screen.backButton.hidden).toBe(true);
@@ -163,7 +163,7 @@ test.each([
   ['name', 'juniper'],
   ['code', 'c1010'],
 ])('a typed %s stands for its record, unless several have it', async (_, typed) => {
-  // Another customer is named like the code.
+  // Another customer's name equals the code.
   headOf(findRecord(suite.company, 'customer', 'C1002')!).cust_name = 'C1010';
   await open('customer_sales');
   await vi.waitFor(() => expect(button('Done')).toBeTruthy());
@@ -267,7 +267,7 @@ test('without a network the figures of yesterday show, with the dates that they 
   expect(age()).toBe('Refreshed Yesterday');
   expect(find('.report-title')!.textContent).toContain('To: 10/03/2027');
   expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
-  // They are renewed as soon as the user looks at them with a network.
+  // With a network, the figures are renewed when the user returns to the report.
   state.offline = false;
   state.currentScreen!.enter();
   await vi.waitFor(() => expect(age()).toContain('Refreshed Today'));

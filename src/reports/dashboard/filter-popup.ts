@@ -40,7 +40,7 @@ async function listOf({ type, linkName, popHelp }: ScopeParameter, names: Map<st
   return { ...answer, multiple: type === '3' };
 }
 
-/** The code of the record that a typed text means: the text itself where it means none, null where several fit. */
+/** The code of the record that a typed text names: the text itself if no record fits, null if several do. */
 function codeMeant(list: PophelpAnswer, typed: string): string | null {
   const meant = recordsMeant(suggestionsOf(list, typed), typed);
   const [code = typed, ...others] = new Set(meant.map((row) => valueOfRow(row, list)));
@@ -55,14 +55,14 @@ function parameterOf(scope: ScopeParameter, names: Map<string, string>): Paramet
     required,
     kind: kinds[type] ?? 'text',
     options: type === '6' ? months(scope) : options,
-    // A text with commas keeps all that stands between them.
+    // Only this type has several values. In other fields a comma is part of the text.
     isMultiple: type === '3',
     list: popHelp && (() => listOf(scope, names)),
     isListSearched: Boolean(popHelp),
   };
 }
 
-/** What stands in a look-up: codes, or names that the user has typed. */
+/** The entries of a lookup field: codes, or names that the user has typed. */
 const textsIn = ({ type }: ScopeParameter, value: string): string[] =>
   (type === '3' ? value.split(',') : [value]).filter(Boolean);
 
@@ -72,7 +72,7 @@ const idOf = (name: string) => `Filter1.1.${name}`;
 export class VeltoDBRMobFilterCreator extends EntryPopup {
   private readonly values;
   private readonly fields: InputField[];
-  /** Under each look-up: what the codes in it stand for. */
+  /** Notes below the lookup fields, with the names for their codes. */
   private readonly notes: [ScopeParameter, HTMLElement][];
 
   constructor(
@@ -105,7 +105,7 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
     }
   }
 
-  /** Who types a name and goes on means its record. False where several have it. */
+  /** Replaces typed names by the codes of their records. False if several records have a name. */
   private async findRecords(one: ScopeParameter): Promise<boolean> {
     const field = this.fields.find(({ fieldId }) => fieldId === idOf(one.name))!;
     try {

@@ -21,24 +21,24 @@ import { VeltoDBRMobFilterCreator } from './filter-popup.ts';
 import { createLinkPage, createLinkTip, createPersonPage, type CardLink } from './popups.ts';
 import { ReportTile, type TileHost, type TileSettings } from './tile.ts';
 
-/** What a report begins with where another one has led to it. */
+/** Values that a report gets from the report which has opened it. */
 export interface ReportStart {
   /** Values for its filters, by the names of their links. */
   linked?: Record<string, string>;
-  /** What it is about there. */
+  /** Text of the pressed row, as the title. */
   title?: string;
 }
 
 export interface ReportSettings {
-  /** Where the report has a screen to itself, that tells its title. */
+  /** Shows the report's title on the screen, if the screen contains only this report. */
   setTitle?(title: string): void;
-  /** Filters that must be set open by themselves. */
+  /** Opens the filters at once if some must be set. */
   asksAtOnce?: boolean;
   /** Opens another report. */
   follow(report: string, start: ReportStart): void;
-  /** For a report that the user came to from another one. */
+  /** Returns to the report that has opened this one. */
   goBack?(): void;
-  /** What the codes in the filters stand for. */
+  /** The names for the codes in the filters. */
   names: Map<string, string>;
 }
 
@@ -53,20 +53,20 @@ export class GraphComponent extends Panel implements TileHost {
   private readonly linked: Record<string, string>;
   private title: string;
   private readonly names: Map<string, string>;
-  /** Of the filters, once the user has set them. */
+  /** Values of the filters, once the user has set them. */
   private chosen: ScopeValues | null = null;
-  /** Of the filters, while figures of an earlier day show since there is no network. */
+  /** Values of the filters while figures of an earlier day show, because there is no network. */
   private kept: ScopeValues | null = null;
-  /** The filters are enough to ask for figures. */
+  /** All necessary filters are set. */
   private isSet = false;
   private view = '';
   private loading: Promise<void> = Promise.resolve();
-  /** What the components show, and when they were last asked for it. */
+  /** The question that the components answer, and the time when it was last asked. */
   private question = '';
   private askedAt = 0;
   private workSeen = 0;
   private popup: Popup | null = null;
-  /** Ends with the load that it belongs to: what comes later is of no interest any more. */
+  /** Stops the current load when a new one begins. */
   private load = new AbortController();
 
   private readonly head = h('div', { class: 'report-head' });
@@ -89,7 +89,7 @@ export class GraphComponent extends Panel implements TileHost {
       this.load.abort();
       this.popup?.dispose();
     });
-    // Nothing else tells that another day has begun: the app may have slept, or stood open all night.
+    // The report is checked each minute, because another day may begin while it is open.
     const look = () => !document.hidden && this.element.checkVisibility() && this.enter();
     const clock = setInterval(look, 60_000);
     this.onDispose(() => clearInterval(clock));
@@ -97,7 +97,7 @@ export class GraphComponent extends Panel implements TileHost {
     void this.build();
   }
 
-  /** The user comes back to the report: he may have worked on the device meanwhile, or another day has begun. */
+  /** Reloads old figures when the user returns to the report: after new work on the device, or on another day. */
   enter(): void {
     const isSummed = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
     const isOfOtherDay = !isSameDay(this.askedAt, Date.now()) || (this.kept && !isOffline());
@@ -108,19 +108,19 @@ export class GraphComponent extends Panel implements TileHost {
   private get scope() {
     return this.metadata?.parts.scope ?? [];
   }
-  /** What the filters say. Where nobody has set them, "today" is each day another one. */
+  /** Values of the filters. Until the user sets them, they are worked out anew each time, because "today" changes. */
   private get values(): ScopeValues {
     return this.chosen ?? this.kept ?? firstValues(this.scope, this.linked);
   }
 
-  /** The second tap of a double tap does nothing: neither the same again, nor what has come under the finger. */
+  /** Ignores the second tap of a double tap, which could repeat the action or hit a new element. */
   private keepFingersOff(): void {
     keepFingersOff([this.element]);
   }
 
   private async build(): Promise<void> {
     const { signal } = this.begin();
-    // Nobody has to wait for it to go back.
+    // The Back button shows while the report is loading.
     if (this.settings.goBack) this.drawHead();
     this.tell('Loading data...');
     try {
@@ -151,7 +151,7 @@ export class GraphComponent extends Panel implements TileHost {
     return (this.load = new AbortController());
   }
 
-  /** A word in the place of the components, and what the user can do about it. */
+  /** Shows a message in place of the components, with a button if there is an action. */
   private tell(words: string, action?: [name: string, run: () => void]): void {
     this.place.clear();
     this.tiles = [];
@@ -160,7 +160,7 @@ export class GraphComponent extends Panel implements TileHost {
     this.place.element.append(h('div', { class: 'report-empty', role: 'status' }, words, ...(button ? [button] : [])));
   }
 
-  /** What the figures are about. */
+  /** Shows the report's subtitle and its filters in the heading. */
   private tellScope(): void {
     const { metadata, scope, values, names } = this;
     const parts = metadata ? [metadata.getTitle()[1], setTitleOnFilterSubmit(scope, values, names)] : [];
@@ -233,7 +233,7 @@ export class GraphComponent extends Panel implements TileHost {
     return (this.loading = this.fetch(refresh).catch(tell));
   }
 
-  /** Draws the components of the view as their rows come. Those of the same question may stand until then. */
+  /** Draws each component of the view when its rows arrive. Components of the same question stay until then. */
   private async fetch(refresh: boolean): Promise<void> {
     const { parts } = this.metadata!;
     const { report, view, linked } = this;
@@ -271,14 +271,14 @@ export class GraphComponent extends Panel implements TileHost {
     this.refreshDashboard();
   }
 
-  /** How old the figures are: by the oldest of them. */
+  /** Shows the age of the oldest figures. */
   private refreshDashboard(): void {
     const answers = [...this.answers.values()].filter(({ rows }) => rows);
     const times = answers.map(({ askedAt }) => askedAt).filter(Boolean);
     const age = times.length && `Refreshed ${getRefreshTimeText(Math.min(...times))}`;
     const [failure = ''] = answers.map((answer) => answer.failure);
     const isCommon = failure !== '' && answers.every((answer) => answer.failure === failure);
-    // What holds for all of them is said once.
+    // A failure of all sources shows once, not in each tile.
     if (isCommon)
       for (const tile of this.tiles)
         if (this.answers.get(tile.component.source)?.rows) tile.tell(tile.rows.length ? '' : 'No data found');
@@ -318,7 +318,7 @@ export class GraphComponent extends Panel implements TileHost {
     }
   }
 
-  /** Opens the report that a row leads to. Its filters get what the row tells, and what this report is about. */
+  /** Opens the report that a row leads to. Its filters get values of the row, and the filters of this report. */
   private follow(component: ReportComponent, row: ReportRow): void {
     const { report, values, names = {} } = component.link!;
     const told = Object.fromEntries(Object.entries(values).map(([name, column]) => [name, textOf(row[column])]));

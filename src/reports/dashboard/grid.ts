@@ -20,7 +20,7 @@ export class CustomGrid implements TileBody {
   private readonly body = h('tbody');
   private readonly heads: HTMLTableCellElement[];
   private rows: readonly ReportRow[] = [];
-  /** Of each column's numbers. */
+  /** Number of decimals of each column. */
   private decimals: number[] = [];
   /** Place of the column that the rows are sorted by; -1 for the order of the server. */
   private order = -1;

@@ -40,7 +40,7 @@ function createComponent({ id, type, uri }: PageComponent, settings: WaySettings
     : new Widget(h('p', { class: 'report-empty' }, 'Nothing to Display'));
 }
 
-/** A screen of reports. Its way back leads over those that the user has come through. */
+/** A screen of reports. Back leads to the previous report first, then to the previous screen. */
 abstract class ReportScreen extends WallToWallPanel {
   override readonly isWide = true;
   protected abstract readonly reports: readonly ReportWay[];
@@ -54,7 +54,7 @@ abstract class ReportScreen extends WallToWallPanel {
     for (const report of this.reports) report.enter();
   }
 
-  /** Where the menu stands beside it, no way leads back from the screen, but still from a report to the one before. */
+  /** Shows Back also beside a tablet's menu, if there is a previous report. */
   override showWayBack(): void {
     super.showWayBack();
     if (this.linked) this.backButton.hidden = false;
@@ -106,7 +106,7 @@ export class VeltoDashBoard extends ReportScreen {
   private async build(isChosen = !isTablet()): Promise<void> {
     this.isAsked = true;
     this.tell('Loading data...');
-    // The reports that it led over are gone.
+    // Back no longer leads to a report, as they are all replaced.
     this.showWayBack();
     try {
       const pages = await readPages();
@@ -120,7 +120,7 @@ export class VeltoDashBoard extends ReportScreen {
       this.place.clear();
       const isAlone = page.components.length === 1;
       const setTitle = isAlone ? (title: string) => this.setTitle(title) : undefined;
-      // Beside the menu nobody has asked for it yet.
+      // Beside the menu the dashboard opens unasked, so its filters must not open by themselves.
       const settings = { setTitle, asksAtOnce: isAlone && isChosen, moved: () => this.enter() };
       for (const component of page.components) this.place.add(createComponent(component, settings));
       if (pages.length > 1) offerPages(this, titles, (number) => void this.getDashboard(number));
@@ -131,11 +131,11 @@ export class VeltoDashBoard extends ReportScreen {
     }
   }
 
-  /** A dashboard of the component bundle has a screen of its own, which stands for this one from now on. */
+  /** Replaces this screen by that of a dashboard from the component bundle. */
   private async giveWay({ title, components }: DashBoardPage, pages: string[]): Promise<void> {
     const screen = await openScreen('componentDashboard', { name: components[0]!.uri, title, pages });
     this.close();
-    // The way back no longer leads over this one.
+    // Back no longer leads to the closed screen.
     if (screen instanceof WallToWallPanel) screen.showWayBack();
   }
 

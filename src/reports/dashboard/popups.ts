@@ -6,7 +6,7 @@ import { labelOf } from '../data/drawing.ts';
 
 const line = (...parts: (string | Node)[]) => h('p', { class: 'popupPanelLabel' }, ...parts);
 
-/** Tells what was pressed before it leads to another report: a finger meets small marks by chance. */
+/** Describes the pressed mark and offers its link, because a finger easily hits a wrong mark. */
 export function createLinkTip(
   component: ReportComponent,
   row: ReportRow,
@@ -36,7 +36,7 @@ export function createLinkTip(
   return popup;
 }
 
-/** The suite's own page of how a person keeps to his plan. */
+/** The suite's page about a person's compliance with his plan. */
 export const createPersonPage = (personName: string, filters: Parameters): VeltoPopupPanel =>
   createSuitePage(personName, { metadataname: 'compliancegrid', personName, ...filters });
 
@@ -49,7 +49,7 @@ function createSuitePage(title: string, parameters: Parameters, height = 0): Vel
   return popup;
 }
 
-/** What a link in a card gives to `linkFunction`. The suite fills more of it than is used. */
+/** Arguments that a link in a card passes to `linkFunction`. Not all of them are used. */
 export type CardLink = [
   metadataName: string,
   cellValue: string | number,
@@ -61,7 +61,7 @@ export type CardLink = [
   height?: string | number,
 ];
 
-/** The suite's own page of the figures behind a value. */
+/** The suite's page with the figures behind a value. */
 export function createLinkPage(...[name, cell, properties = '', , parameters = '', , , height]: CardLink) {
   const query = new URLSearchParams(`metadataname=${name}${properties}&${parameters}`);
   const all = { ...Object.fromEntries(query), CELL_VAL: String(cell).trim() };

@@ -1,14 +1,14 @@
-/** So many rows are drawn at a time. */
+/** Number of rows that are drawn at a time. */
 const portion = 60;
 
-/** Draws long lists as far as the user has come: the next rows when he is near the end. */
+/** Draws a long list in portions: the next rows follow when the user scrolls near the end. */
 export class Portions {
   private target: HTMLElement | null = null;
   private count = 0;
   private drawn = 0;
   private draw: (index: number) => Node = () => document.createTextNode('');
 
-  /** `place` is what scrolls. */
+  /** `place` is the element that scrolls. */
   constructor(private readonly place: HTMLElement) {
     place.addEventListener('scroll', () => this.goOn(), { passive: true });
   }

@@ -2,14 +2,14 @@ import { h, keepFingersOff, Panel } from '../../kit/index.ts';
 import { GraphComponent, type ReportSettings, type ReportStart } from './graph-component.ts';
 
 export interface WaySettings extends Pick<ReportSettings, 'setTitle' | 'asksAtOnce'> {
-  /** The user has come to another report. */
+  /** Called when another report shows. */
   moved(): void;
 }
 
-/** A report, and those that the user has come to from it. Each stays as he has left it until he comes back. */
+/** A report, and the reports that the user has opened from it. Each stays as he has left it. */
 export class ReportWay extends Panel {
   private readonly names = new Map<string, string>();
-  /** Where the user was in the reports that wait: how far he had scrolled, and what he had pressed. */
+  /** The scroll positions and pressed elements of the hidden reports. */
   private readonly places: [top: number, pressed: Element | null][] = [];
 
   constructor(
@@ -24,7 +24,7 @@ export class ReportWay extends Panel {
   private get shown(): GraphComponent {
     return this.children.at(-1) as GraphComponent;
   }
-  /** What scrolls around the report. */
+  /** The element around the report that scrolls. */
   private get scroller(): Element | null {
     return this.element.closest('.contents');
   }
@@ -48,7 +48,7 @@ export class ReportWay extends Panel {
     shown.element.hidden = true;
     const { setTitle } = this.settings;
     this.open(report, start, { setTitle, goBack: () => this.gotoPrevReport() });
-    // Other reports may stand above it, and it is still empty.
+    // The new report is still empty. With this height it can scroll to the top, even below other reports.
     this.element.style.minHeight = `${scroller?.clientHeight ?? 0}px`;
     this.element.scrollIntoView();
     this.arrive();
@@ -67,7 +67,7 @@ export class ReportWay extends Panel {
   }
 
   private arrive(): void {
-    // The second tap of a double tap was not meant for what has come up under it.
+    // The second tap of a double tap must not hit the new report.
     keepFingersOff([this.element]);
     this.settings.moved();
   }

@@ -6,11 +6,11 @@ import { summaryOf } from '../data/drawing.ts';
 import { bodies, type TileBody } from './bodies.ts';
 import type { CardLink } from './popups.ts';
 
-/** What a component's tile leaves to its report. */
+/** Functions of the report that a tile calls. */
 export interface TileHost {
   /** The user has pressed a row: an element, or the mark of a chart that `column` names. */
   press(tile: ReportTile, row: ReportRow, met: { element: HTMLElement } | { column: string }): void;
-  /** The user wants to see how a person keeps to his plan. */
+  /** Shows a person's compliance with his plan. */
   showPerson(name: string): void;
   /** The user has pressed a link in a card. */
   openLink(...link: CardLink): void;
@@ -24,8 +24,8 @@ export interface TileSettings {
   /** The user may choose among the groups of the rows. */
   hasGroups: boolean;
   /**
-   * For a component that was opened from another one: what was pressed on the way to it, the last first, and what takes
-   * it away.
+   * Set if another component has opened this one: the values pressed on the way to it, the last one first, and the
+   * function that closes it.
    */
   drilled?: { pressed: readonly [column: string, text: string][]; close(): void };
 }
@@ -53,7 +53,7 @@ export class ReportTile extends Panel {
     this.groups = h('select', { 'aria-label': `Part of ${title}`, hidden: true });
     this.groups.addEventListener('change', () => this.draw(this.groups.value));
     const isChart = kind !== 'grid' && kind !== 'table' && kind !== 'card';
-    // Keys scroll what has no button in it.
+    // A tile without buttons needs the focus, so that keys can scroll it.
     const scrolls = !isChart && { tabindex: 0, role: 'group', 'aria-label': title };
     const style = `${isChart ? '' : 'max-'}height: ${height}px`;
     this.place = h('div', { class: `report-tile-body${isChart ? ' report-chart' : ''}`, style, ...scrolls });
@@ -80,7 +80,7 @@ export class ReportTile extends Panel {
     return Boolean(drill ?? link ?? record);
   }
 
-  /** What was pressed on the way to it. */
+  /** The values that were pressed on the way to this component, the last one first. */
   get pressed(): readonly [column: string, text: string][] {
     return this.settings.drilled?.pressed ?? [];
   }
@@ -91,13 +91,13 @@ export class ReportTile extends Panel {
     return this.settings.hasGroups && group ? getFltrDataJson(this.all, group, this.group)[1] : this.all;
   }
 
-  /** A word about the rows; the empty text when there is nothing to say. */
+  /** Shows a note about the rows; an empty text removes it. */
   tell(note: string): void {
     this.note.textContent = note;
     this.note.hidden = !note;
   }
 
-  /** Offers something beside a drawing. */
+  /** Shows a button above the drawing. */
   offer(name: string, run: () => void): void {
     const press = () => {
       this.offers.hidden = true;
@@ -108,7 +108,7 @@ export class ReportTile extends Panel {
   }
 
   show(rows: ReportRow[]): Promise<void> {
-    // What was pressed earlier counts as far as the rows tell it.
+    // The last pressed value must match. Earlier ones only count if the rows have their columns.
     const isMeant = (row: ReportRow) =>
       this.pressed.every(([column, text], at) => textOf(row[column]) === text || (at > 0 && !(column in row)));
     this.all = rows.filter(isMeant);
@@ -126,7 +126,7 @@ export class ReportTile extends Panel {
     if (this.disposed) return;
     this.group = group;
     const { component, rows } = this;
-    // No rows are no sum of nothing: they may just not be here.
+    // Without rows there is no sum, not a sum of zero: they may only be missing on this device.
     this.sum.textContent = rows.length ? summaryOf(component, rows) : '';
     this.criteria.textContent = buildChartDataMSSG(rows);
     this.tell(rows.length ? '' : 'No data found');

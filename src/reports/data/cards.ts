@@ -2,9 +2,9 @@ import { escapeHtml } from '../../base/index.ts';
 import type { ReportRow } from '../../contract/index.ts';
 import { textOf } from './cells.ts';
 
-/** Stands for the id of the component's element. */
+/** Placeholder for the id of the component's element. */
 const parentId = 'a_tag_parentid';
-/** Stands for the report's filters as they go into an address. */
+/** Placeholder for the report's filters, as parameters of an address. */
 const parameterList = 'PARAMETERLIST';
 
 export interface CardPlace {
@@ -21,8 +21,8 @@ const escapeArgument = (value: string) => value.replace(/[\\'"]/g, '\\$&');
 const columnsIn = (template: string): string[] => [...template.matchAll(/\{([^{}]*)\}/g)].map(([, name = '']) => name);
 
 /**
- * Writes a row into a template. The names that stand in braces somewhere are filled in wherever they stand as a word of
- * their own. What a row says is text, whatever stands in it.
+ * Writes a row into a template. A column that has braces somewhere is filled in wherever its name stands as a word.
+ * Values are inserted as text, never as markup.
  */
 export function fillCard(template: string, row: ReportRow, { containerId, parameters }: CardPlace): string {
   const names = new Set([...columnsIn(template), parentId].filter((name) => /^\w+$/.test(name)));
@@ -41,7 +41,7 @@ export function fillCard(template: string, row: ReportRow, { containerId, parame
     .join('');
 }
 
-/** One table with a row for each of the rows: what stands in the template's body is filled once for each. */
+/** Writes rows into the template of a table. Its body is repeated for each row. */
 export function fillTable(template: string, rows: readonly ReportRow[], place: CardPlace): string {
   const [, head, layout, foot] = /^([^]*?<tbody[^>]*>)([^]*)(<\/tbody>[^]*)$/.exec(template) ?? [];
   const fillAll = (text: string) => rows.map((row) => fillCard(text, row, place)).join('');

@@ -1,10 +1,10 @@
 import type { Cell, ReportRow } from '../../contract/index.ts';
 
-/** What a cell shows. */
+/** The text of a cell. */
 export const textOf = (cell: Cell | undefined): string =>
   cell === null || cell === undefined ? '' : String(cell).trim();
 
-/** The same for the user: numbers as his language writes them. Codes and years that are texts stay as they are. */
+/** The text of a cell in the user's language. Codes and years that are texts stay as they are. */
 export const shownOf = (cell: Cell | undefined, decimals = 0): string =>
   typeof cell === 'number'
     ? cell.toLocaleString(undefined, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
@@ -25,7 +25,7 @@ export function numberOf(cell: Cell | undefined): number | null {
 export const subTitleValTotal = (rows: readonly ReportRow[], columns: readonly string[]): number =>
   rows.reduce((sum, row) => columns.reduce((inner, column) => inner + (numberOf(row[column]) ?? 0), sum), 0);
 
-/** What the rows were chosen by, as the server tells it; the last row that tells it counts. */
+/** The server's text about how the rows were selected, from the last row that has one. */
 export const buildChartDataMSSG = (rows: readonly ReportRow[]): string =>
   textOf(rows.findLast((row) => 'selction_criteria' in row)?.selction_criteria); // the suite's own spelling
 

@@ -2,7 +2,7 @@ import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/ind
 import type { ChartKind, Drawing } from '../../media/index.ts';
 import { formatWithSuffix, numberOf, subTitleValTotal, textOf } from './cells.ts';
 
-/** What names a row: the texts of its label columns. */
+/** The name of a row: the texts of its label columns. */
 export const labelOf = ({ labels = [] }: ReportComponent, row: ReportRow): string =>
   labels.map((column) => textOf(row[column])).join(' ');
 
@@ -10,7 +10,7 @@ const numbers = (rows: readonly ReportRow[], { column }: ValueColumn) => rows.ma
 
 /** A category needs this many pixels to be told from its neighbours, at the usual size of letters. */
 const categoryWidth = 44;
-/** So many show first where there is no room for all. */
+/** Number of categories that show at first if there is no room for all. */
 const firstCategories = 3;
 
 type Shape = (component: ReportComponent, rows: readonly ReportRow[], width: number) => Omit<Drawing, 'title'>;

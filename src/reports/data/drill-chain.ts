@@ -1,8 +1,8 @@
-/** Components that were opened from each other, from the one that stands there always to the last one. */
+/** Chains of components that were opened from each other. The first of a chain always shows. */
 export class DrillChains {
   private readonly chains = new Map<string, string[]>();
 
-  /** Without a parent a chain begins anew. */
+  /** Adds a component behind its parent. Without a parent it begins a chain. */
   putIdListInMap(id: string, parent = ''): void {
     if (!parent) this.chains.set(id, [id]);
     else this.chainOf(parent)?.push(id);
@@ -12,13 +12,13 @@ export class DrillChains {
     return [...this.chains.values()].find((chain) => chain.includes(id));
   }
 
-  /** Takes a component out, and all that were opened from it. Gives them, the last one first. */
+  /** Removes a component and all that were opened from it. Returns them, the last one first. */
   closeDrillDown(id: string): string[] {
     const chain = this.chainOf(id);
     return chain ? chain.splice(chain.indexOf(id)).reverse() : [];
   }
 
-  /** What was opened from a component. */
+  /** The component that was opened from another one. */
   behind(id: string): string | undefined {
     const chain = this.chainOf(id);
     return chain?.[chain.indexOf(id) + 1];

@@ -15,25 +15,25 @@ import { updateJsonFromXmlValues } from '../work-summary/summaries.ts';
 import { listWaitingDays, readWorks } from '../work-summary/works.ts';
 import type { ScopeValues } from './scope.ts';
 
-/** What a report wants to know of its sources. */
+/** The report, view and filters that the sources are asked for. */
 export interface ReportQuestion {
   report: string;
   view: string;
   values: ScopeValues;
 }
 
-/** An answer with the question that it answers: it never counts for another one. */
+/** A stored answer with its question, so that it is never used for another one. */
 interface Kept {
   question: string;
   askedAt: number;
   rows: ReportRow[];
-  /** Days of the user's work that the server did not know then. */
+  /** Days of the user's work that the server did not know yet when it answered. */
   unknownDays: string[];
 }
 
 export interface SourceAnswer {
   source: string;
-  /** Null when there is none for this question. */
+  /** Null if there is no answer to this question. */
   rows: ReportRow[] | null;
   /** When the server was asked for them; 0 where the device doesn't know. */
   askedAt: number;
@@ -57,8 +57,8 @@ const keyOf = ({ name, path }: DataSource, { report, view }: ReportQuestion): st
 const readKept = (key: string): Promise<Kept | null> => userCopy(key).readJson<Kept | null>(null);
 
 /**
- * The filters that the newest figures on the device are about. Only the `moving` ones, which begin with another date
- * each day, may differ from those that are asked for; otherwise null.
+ * The filters of the newest figures on the device. Null if they differ from the requested ones in more than the
+ * `moving` filters, whose first values change each day.
  */
 export async function findKeptValues(
   sources: readonly DataSource[],
@@ -76,7 +76,7 @@ export async function findKeptValues(
   return JSON.stringify(parametersOf(sources[newest]!, { ...asked, values })) === question ? values : null;
 }
 
-/** A source that doesn't answer holds up the others no longer than this, in milliseconds. */
+/** Time limit for each source in milliseconds, after which the next one is asked. */
 const patience = 45_000;
 
 async function inTime<Answer>(signal: AbortSignal, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
@@ -106,12 +106,12 @@ async function ask(source: DataSource, asked: ReportQuestion, refresh: boolean, 
   return readPophelpAnswer(await getDataModelData(path, scope, '', refresh)).rows;
 }
 
-/** What was told of another day or month says nothing of this one. */
+/** True if a summary is from an earlier day or month, and no longer applies. */
 const isOver = (summary: WorkSummary, { askedAt }: Kept): boolean =>
   !(summary.startsWith('CurrentDay') ? isSameDay : isSameMonth)(askedAt, Date.now());
 const rowsNow = (summary: WorkSummary, kept: Kept): ReportRow[] => (isOver(summary, kept) ? [] : kept.rows);
 
-/** A summary with what the user has entered on this device and the server has not told yet. */
+/** A summary with the work entered on this device that the server's answer does not contain yet. */
 async function withOwnWork(summary: WorkSummary, kept: Kept): Promise<ReportRow[]> {
   const works = await readWorks();
   const unknownTo = ({ askedAt, unknownDays }: Kept) =>
@@ -124,7 +124,7 @@ async function withOwnWork(summary: WorkSummary, kept: Kept): Promise<ReportRow[
 
 const notHere = 'These figures are not on this device. Please connect and refresh.';
 
-/** The kept answer to the question, or else a new one, which a refresh always asks for. */
+/** Returns the stored answer to the question. Without one, or for a refresh, the server is asked. */
 async function getDataMap(
   source: DataSource,
   asked: ReportQuestion,
@@ -138,7 +138,7 @@ async function getDataMap(
   let failure = '';
   if (!kept || refresh || (isSummary(source.path) && isOver(source.path, kept)))
     try {
-      // The device has data models of its own accord.
+      // The device may have the data model without an earlier request.
       if (isOffline() && !kept && source.type === 'datamodel')
         return { source: source.name, rows: await ask(source, asked, false, signal), askedAt: 0, failure };
       if (isOffline()) throw new SuiteFailure('network', { words: kept ? 'No Network Coverage' : notHere });
@@ -154,7 +154,7 @@ async function getDataMap(
   return { source: source.name, rows, askedAt: kept?.askedAt ?? 0, failure };
 }
 
-/** Asks one source after the other. What fails holds up none of the others; nothing comes after the signal. */
+/** Asks one source after the other, even if some fail. The signal ends it. */
 export async function* getDashboardCompData(
   sources: readonly DataSource[],
   asked: ReportQuestion,

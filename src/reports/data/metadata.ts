@@ -20,17 +20,17 @@ export class MetaDataDtl {
     return [...this.root.children].filter(({ tagName }) => tagName === name);
   }
 
-  /** Title and sub-title, as far as they are told. */
+  /** Title and subtitle, if the report has them. */
   getTitle(): string[] {
     return ['page_title', 'sub_title'].flatMap((name) => this.childrenOf(name).map((child) => child.textContent ?? ''));
   }
 
-  /** The user sets the filters before anything is asked. */
+  /** True if the user must set the filters before the first request. */
   isFiltrHide(): boolean {
     return this.childrenOf('filters')[0]?.getAttribute('display') === 'Y';
   }
 
-  /** Components show one group of their rows at a time. */
+  /** True if components show one group of their rows at a time. */
   isSmartFilter(): boolean {
     return this.childrenOf('smart_filters').length > 0;
   }

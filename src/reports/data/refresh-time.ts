@@ -1,7 +1,7 @@
 import { subDays } from 'date-fns';
 import { formatDate } from '../../base/index.ts';
 
-/** When figures were asked for: the time of today, "Yesterday", or the day. */
+/** Text for the age of figures: today's time, "Yesterday", or the day. */
 export function getRefreshTimeText(time: number, now = Date.now()): string {
   const isDay = (day: Date | number) => new Date(day).toDateString() === new Date(time).toDateString();
   if (isDay(now)) return `Today, ${formatDate(new Date(time), 'hh:mm a')}`;

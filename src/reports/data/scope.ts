@@ -12,8 +12,8 @@ function firstValueOf({ type, value = '' }: ScopeParameter): string {
 }
 
 /**
- * What the filters begin with. Another report that leads here fills those that it has values for; one that it leaves
- * open stays open, unless it must be set.
+ * First values of the filters. Another report that opens this one passes its values. A filter that is empty there stays
+ * empty, unless it must be set.
  */
 export const firstValues = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): ScopeValues =>
   Object.fromEntries(
@@ -23,17 +23,17 @@ export const firstValues = (scope: readonly ScopeParameter[], linked: Record<str
     }),
   );
 
-/** Filters that begin with another day or month as time goes on, by their names. */
+/** Names of the filters whose first value is a current day or month, and changes with time. */
 export const movingOf = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): string[] =>
   scope.filter((one) => !(one.linkName in linked) && firstValueOf(one) !== (one.value ?? '')).map(({ name }) => name);
 
-/** Filters that must be set before anything is asked. */
+/** Filters that must be set before the first request. */
 export const missingOf = (scope: readonly ScopeParameter[], values: ScopeValues): ScopeParameter[] =>
   scope.filter(({ name, required }) => required && !values[name]?.trim());
 
 const isPeriod = ({ type, column }: ScopeParameter) => type === '6' || /prd|period|mon/i.test(column);
 
-/** What the codes of filters stand for, as far as the user has met them. A filter has its link name in all reports. */
+/** Names for the codes of filters, by link name and code. A filter has the same link name in all reports. */
 export type Names = ReadonlyMap<string, string>;
 export const codeOf = (linkName: string, code: string): string => `${linkName}=${code}`;
 
@@ -48,7 +48,7 @@ export function displayValue(parameter: ScopeParameter, value: string, names?: N
   return type === '3' ? value.split(',').map(nameOf).join(', ') : nameOf(value);
 }
 
-/** What the figures are about, for the report's heading. */
+/** The values of the filters as a text for the report's heading. */
 export const setTitleOnFilterSubmit = (scope: readonly ScopeParameter[], values: ScopeValues, names?: Names): string =>
   scope
     .filter(({ name, showOnTitle }) => showOnTitle === '1' && values[name])

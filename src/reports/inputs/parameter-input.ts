@@ -9,7 +9,7 @@ import {
   type LookupSettings,
 } from '../../widgets/index.ts';
 
-/** What a report asks the user for. */
+/** A value that a report asks the user for. */
 export interface Parameter extends Pick<LookupSettings, 'definition' | 'query' | 'list' | 'isListSearched'> {
   name: string;
   label: string;
@@ -32,7 +32,7 @@ export function createParameterInput(parameter: Parameter, fieldId: string, host
   if (kind === 'number') return new NumberField({ ...settings, precision });
   if (kind === 'lookup') return new LookupField({ ...settings, separator, definition, query, list, isListSearched });
   if (kind === 'list') {
-    // Who need not choose can take his choice back.
+    // An optional choice can be undone.
     const none = required ? [] : [['', ''] as const];
     return new ListField({ ...settings, options: [...none, ...options.map(([code, text]) => [text, code] as const)] });
   }

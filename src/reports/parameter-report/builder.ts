@@ -24,7 +24,7 @@ import {
 } from '../../widgets/index.ts';
 
 const reportServlet = 'WebQXTRequestHandlerServlet';
-/** Stands for the column in focus while the form gets the values that it begins with. */
+/** Name that is sent instead of a column when the form requests its first values. */
 const defaults = 'itm_default';
 
 const isSchema = (text: string): boolean => {
@@ -35,14 +35,14 @@ const isSchema = (text: string): boolean => {
   }
 };
 
-/** The arguments of a report as the user fills them in, without a screen. */
+/** The arguments of a report with the entered values, without a screen. */
 export class VeltoReportBuilder implements FieldHost {
-  /** Fields have other values than the user has typed; something is wrong with one, or no longer. */
+  /** `fields`: the server has changed values. `fault`: a field has an error; an empty text removes it. */
   readonly events = new Events<{ fields: string[]; fault: [name: string, text: string] }>();
   args: readonly ReportArgument[] = [];
   private readonly editorId = `${VeltoConstants.userId}${getRandomNumber()}`;
   private readonly values = new Map<string, string>();
-  /** Item changes, one after the other. */
+  /** Resolves after all item changes, which run one after the other. */
   private changes: Promise<void> = Promise.resolve();
 
   constructor(
@@ -50,7 +50,7 @@ export class VeltoReportBuilder implements FieldHost {
     private readonly presets: Record<string, string> = {},
   ) {}
 
-  /** Everything that the form needs. A look-up or default that can't be had leaves the form to be filled by hand. */
+  /** Loads the form. If lookups or first values cannot be loaded, the user fills the form by hand. */
   async load(): Promise<void> {
     const { objName } = this;
     const parameters = { ...this.parametersOf('XSD_METADATA'), PROFILEID: VeltoConstants.profileId };
@@ -72,7 +72,7 @@ export class VeltoReportBuilder implements FieldHost {
     return { OBJ_NAME: this.objName, ACTION };
   }
 
-  /** What was entered, as the server is told of it. */
+  /** The entered values in the form that the server reads. */
   buildRequestParamOfPophelp(): string {
     return writeReportValues(
       this.objName,
@@ -80,7 +80,7 @@ export class VeltoReportBuilder implements FieldHost {
     );
   }
 
-  // What the inputs read and write: a field id is "Detail1.1.name"
+  // Functions for the inputs. A field id is "Detail1.1.name".
 
   idOf(name: string): string {
     return `Detail1.1.${name}`;
@@ -97,7 +97,7 @@ export class VeltoReportBuilder implements FieldHost {
     await this.changes;
   }
 
-  /** The report waits until a name that was typed and not picked has become its record. */
+  /** Finds the record of a typed name. The report waits for it. */
   readonly findRecord: NonNullable<FieldHost['findRecord']> = (name, _rowId, find) => {
     this.changes = this.changes.then(async () => {
       if (await find(new AbortController().signal)) await this.follow(name);
@@ -113,12 +113,12 @@ export class VeltoReportBuilder implements FieldHost {
     }
   }
 
-  /** Waits until all that follows from what was entered is there. */
+  /** Resolves when the server has answered all changes of the fields. */
   settle(): Promise<void> {
     return this.changes;
   }
 
-  /** Asks what follows from a column. What the user has typed meanwhile stays. */
+  /** Asks the server for the values that depend on a column. Values typed meanwhile stay. */
   private async workOut(focusedColumn: string): Promise<void> {
     const sent = new Map(this.values);
     const text = await askSuite({
@@ -146,7 +146,7 @@ export class VeltoReportBuilder implements FieldHost {
     );
   }
 
-  /** How an argument finds its value among the records of its look-up, which may hang on the others. */
+  /** Settings for the lookup of an argument, whose records may depend on the other arguments. */
   lookupOf(name: string): Pick<LookupSettings, 'definition' | 'query' | 'list'> {
     const { objName, editorId } = this;
     const definition = ObjDetails.of(objName).pophelps.get(name);
@@ -180,7 +180,7 @@ export class VeltoReportBuilder implements FieldHost {
     return askSuite({ servlet: reportServlet, method: 'POST', parameters, takeError, isRepeatable: true });
   }
 
-  /** The server's word on whether these arguments make a report that the user may print. */
+  /** Returns the server's decision on whether the user may print a report with these arguments. */
   async getPrintStatus(): Promise<PrintStatus> {
     await this.ask('VALIDATE_DATA');
     return (await this.ask('GET_PRINT_STATUS')).trim() as PrintStatus;

@@ -18,7 +18,7 @@ const refusals: Partial<Record<PrintStatus, string>> = {
   INC_RPNT_SQL_E: 'Incorrect definition of reprint SQL.',
 };
 
-/** Shows a report's PDF, and hands it out. */
+/** Shows a report's PDF, which the user can save. */
 class ReportPage extends WallToWallPanel {
   override readonly isWide = true;
 
@@ -43,7 +43,7 @@ class ReportPage extends WallToWallPanel {
     try {
       await view.show(this.file, { title: this.title, onFault: tellFailure });
     } catch (error) {
-      // Another app may open it all the same.
+      // Another app may be able to open the file.
       place.replaceChildren(h('div', { class: 'report-empty', role: 'alert' }, messageOf(error)));
     }
   }
@@ -122,18 +122,18 @@ export class VeltoReport extends WallToWallPanel {
   }
 
   private async openReport(): Promise<void> {
-    // It was pressed twice.
+    // The button was pressed twice.
     if (this.isOpening) return;
     this.isOpening = true;
     try {
       for (const input of this.inputs.values()) input.commit();
-      // What the user has entered last may fill other arguments.
+      // The last entry may change other arguments.
       await whileBusy(() => this.builder.settle());
       for (const name of this.builder.missing) this.setFault(name, 'Please enter a value.');
       if (!this.goToFault()) await this.print();
     } catch (error) {
       tellFailure(error);
-      // What the server refuses may stand out of sight.
+      // The field that the server refuses may be out of sight.
       this.goToFault();
     } finally {
       this.isOpening = false;

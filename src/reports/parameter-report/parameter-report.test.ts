@@ -84,7 +84,7 @@ test('a report waits for what follows from the last entry', async () => {
   expect(busyStack.size).toBe(1);
   await vi.waitFor(() => expect(field('cust_code').ariaInvalid).toBe('true'));
   expect(sent('VALIDATE_DATA')).toHaveLength(0);
-  // Who goes on all the same can have it.
+  // The user can confirm and still open the report.
   button('Preview').click();
   await vi.waitFor(() => expect(sent('VIEW_REPORT')).toHaveLength(1));
 });

@@ -3,7 +3,7 @@ import type { Cell, ReportRow, TransactionRow, WorkSummary } from '../../contrac
 
 /** A day's work as it was entered on the device. */
 export interface DayWork {
-  /** In capital letters, as the server writes days. */
+  /** The day in capital letters, as the server writes it. */
   date: string;
   savedAt: number;
   rows: TransactionRow[];
@@ -17,7 +17,7 @@ const displayForm = 7;
 const numberOf = (cell: Cell | undefined): number => Number(String(cell ?? '').replaceAll(',', '')) || 0;
 const twoDecimals = (value: number): number => Math.round((value + Number.EPSILON) * 100) / 100;
 
-/** What the user has taken out of the transaction again stays in it as a mark. */
+/** The rows of a form, without deleted ones, which stay in the transaction with a mark. */
 const rowsOf = ({ rows }: DayWork, form: number): TransactionRow['values'][] =>
   rows
     .filter(({ formNo, selected, state }) => formNo === form && selected !== 'N' && state?.updateFlag !== 'D')
@@ -57,7 +57,7 @@ export function itemRows(work: DayWork, known: readonly ReportRow[] = []): Repor
 function daySummary(work: DayWork, [row, ...others]: readonly ReportRow[]): ReportRow[] {
   const { lines: tlsd, codes: _, ...figures } = figuresOf(work);
   const open = numberOf(row?.To_Calls) - figures.tc;
-  // The suite counts the call that is under way as made.
+  // The suite counts the current call as made.
   const left: ReportRow = row?.To_Calls === undefined ? {} : { callbal: open > 0 ? open - 1 : open };
   return [{ ...row, ...figures, tlsd, ...left }, ...others];
 }
@@ -68,13 +68,13 @@ function dayTotals(work: DayWork, [row, ...others]: readonly ReportRow[]): Repor
   return [{ ...row, outlet_booked: sum('outlet_booked'), qty_booked: sum('qty_booked') }, ...others];
 }
 
-/** Null for a text that is no day. */
+/** Reads a day; null if the text is none. */
 function dayOf(text: string): Date | null {
   for (const pattern of [VeltoConstants.displayDateFormat, VeltoConstants.applDateFormat, 'dd-MMM-yyyy'])
     try {
       return parseDate(text, pattern);
     } catch {
-      // The next one may fit.
+      // The next pattern may fit.
     }
   return null;
 }
@@ -86,7 +86,7 @@ const isSameDay = (one: string, other: string): boolean =>
 function addDay(rows: readonly ReportRow[], work: DayWork): ReportRow[] {
   const { lines, codes, ...figures } = figuresOf(work);
   const isDay = (row: ReportRow) => isSameDay(String(row.event_date), work.date);
-  // Each row tells the lines of the month so far. What a day has had itself stays when one before it changes.
+  // Each row contains the month's lines up to its day. The day's own number is their difference, and stays the same.
   const days = rows.map((row, index) => {
     return { row, lines: numberOf(row.day_tlsd) - numberOf(rows[index - 1]?.day_tlsd) };
   });
@@ -111,10 +111,10 @@ function monthTotals(days: readonly ReportRow[], [row, ...others]: readonly Repo
   return [{ ...row, ...totals, tlsd: days.at(-1)?.tlsd ?? 0, eco }, ...others];
 }
 
-/** A summary's rows, the works that the server did not know when it told them, and the days of the month with these. */
+/** Adds work that the server did not know to the rows of a summary. `month` has the rows of all days with this work. */
 type Patch = (rows: readonly ReportRow[], works: readonly DayWork[], month: readonly ReportRow[]) => ReportRow[];
 
-/** A report of yesterday that is entered late says nothing of today. */
+/** Adds only today's work. Yesterday's report that is entered late does not count for today. */
 const ofToday =
   (patch: (work: DayWork, rows: readonly ReportRow[]) => ReportRow[]): Patch =>
   (rows, works) => {
@@ -139,8 +139,8 @@ const patches: Record<WorkSummary, Patch> = {
 };
 
 /**
- * A summary with the work that the server did not know when it told it. The answer itself stays as it was, so that a
- * day that is saved again takes the place of what was saved before.
+ * A summary with the work that the server did not know when it answered. The stored answer does not change, so that a
+ * day which is saved again replaces its earlier version.
  */
 export const updateJsonFromXmlValues = (
   summary: WorkSummary,

@@ -9,7 +9,7 @@ import type { DayWork } from './summaries.ts';
 type KeptDays = Record<string, { savedAt: number; xml: string }>;
 
 const storedDays = () => userWork(cacheKey('WORK_OF_DAYS'));
-/** Longer than any month that a summary tells of. */
+/** Time that days are kept: longer than any month of a summary. */
 const keepingTime = 40 * 24 * 3_600_000;
 
 const dateOf = (xml: string): string => {
@@ -22,10 +22,10 @@ const readDays = (): Promise<KeptDays> => storedDays().readJson<KeptDays>({});
 let last: Promise<void> = Promise.resolve();
 let changes = 0;
 
-/** Another number tells that summaries have to be drawn again. */
+/** Number of changes so far. Summaries must be drawn again when it has changed. */
 export const countChanges = (): number => changes;
 
-/** A day was saved on the device ("A"), or is no longer there ("D"). A day that was sent still counts as saved. */
+/** Notes that a day was saved on the device ("A") or deleted ("D"). A day that was sent still counts as saved. */
 async function note({ offlineId, xml, mode }: { offlineId: string; xml: string; mode: 'A' | 'D' }): Promise<void> {
   const days = await readDays();
   delete days[offlineId];

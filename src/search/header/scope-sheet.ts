@@ -128,7 +128,7 @@ export class HomePagePopUpPanel extends SideSheet {
     this.removeButton.hidden = !savedFilters.some(({ name }) => this.draft.inUse.includes(name));
   }
 
-  /** A filter that asks shows what it asks for as soon as it is ticked. */
+  /** Draws a saved filter. Once it is ticked, it shows inputs for the values that it asks for. */
   private drawFilter({ name, expression }: SavedFilter): void {
     const { draft } = this;
     const isInUse = draft.inUse.includes(name);
@@ -191,7 +191,7 @@ export class HomePagePopUpPanel extends SideSheet {
     popup.show();
   }
 
-  /** The filters that are ticked go for good. */
+  /** Deletes the ticked filters on the server. */
   private async removeFilters(): Promise<void> {
     const { draft, details } = this;
     const names = details.search.savedFilters.map(({ name }) => name).filter((name) => draft.inUse.includes(name));

@@ -11,7 +11,7 @@ function accountingYear(today: Date): Span {
       .map((day) => parseDate(day, VeltoConstants.applDateFormat));
     if (from && to) return { from, to };
   } catch {
-    // Where nobody has configured one, it begins in April.
+    // An accounting year that is not configured begins in April.
   }
   const first = today.getFullYear() - (today.getMonth() < 3 ? 1 : 0);
   return { from: new Date(first, 3, 1), to: new Date(first + 1, 2, 31) };

@@ -8,16 +8,16 @@ export interface Span {
 }
 export interface Period extends Span {
   kind: PeriodKind;
-  /** As the text box shows it. */
+  /** The period as the text box shows it. */
   text: string;
 }
 
-/** What periods depend on. */
+/** The user's settings for periods. */
 export interface Calendar {
   today: Date;
-  /** In which days show, and are typed. */
+  /** Pattern in which days are shown and typed. */
   datePattern: string;
-  /** The configured one; other years begin and end on the same days. */
+  /** The configured accounting year. Other years begin and end on the same days. */
   accountingYear: Span;
   /** Weekday that a week begins with; Sunday is 0. */
   firstWeekday: number;
@@ -58,7 +58,7 @@ const wrongYear = 'Please Check! Year Should Be Greater Than/Equal To 1900';
 const wrongMonth = `${wrongYear} & Month Between 1-12 !`;
 const wrongForm = 'Please Enter Year In 4 Digit Format & Month In 2 Digit Format.';
 
-/** The numbers of a typed text. Throws what the user reads. */
+/** The numbers of a typed text. Throws an error with a message for the user. */
 function numbersIn(typed: string, pattern: RegExp, length: number, form: string): number[] {
   if (typed.length !== length) throw new Error(form);
   const [, ...numbers] = pattern.exec(typed) ?? [];
@@ -81,13 +81,13 @@ const yearsText = ({ from, to }: Span) => `${from.getFullYear()}-${to.getFullYea
 
 interface Kind {
   title: string;
-  /** What its text box shows of a span. */
+  /** The text that the text box shows for a span. */
   write(span: Span, calendar: Calendar): string;
-  /** The one with today in it. */
+  /** The period that contains today. */
   current(calendar: Calendar): Span;
-  /** Throws what the user reads; a kind without it is not typed. */
+  /** Reads a typed period, or throws an error with a message for the user. A kind without it cannot be typed. */
   read?(typed: string, calendar: Calendar): Span;
-  /** The one before, or behind; a kind without it has no neighbours. */
+  /** The period before or behind a span. A kind without it has no neighbours. */
   step?(span: Span, way: 1 | -1, calendar: Calendar): Span;
 }
 
@@ -101,7 +101,7 @@ const accountingYearAt = (year: number, calendar: Calendar) => {
   return getFirstAndLastDateOfAccountingYear(year, year + to.getFullYear() - from.getFullYear(), calendar);
 };
 
-/** By the letter that an object names its first period with. */
+/** The kinds of periods, by the letter that an object names its first period with. */
 export const periodKinds = {
   D: {
     title: 'Day',
@@ -207,7 +207,7 @@ export const currentPeriod = (kind: PeriodKind, calendar: Calendar): Period =>
 
 export const isTyped = (kind: PeriodKind): boolean => kindOf(kind).read !== undefined;
 
-/** Throws what the user reads. */
+/** Reads a typed period, or throws an error with a message for the user. */
 export const readPeriod = (kind: PeriodKind, typed: string, calendar: Calendar): Period =>
   periodOf(kind, kindOf(kind).read!(typed.trim(), calendar), calendar);
 

@@ -3,13 +3,13 @@ import { readRecordTags } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
 import { askCached, findCached, requestServlet } from '../../objects/index.ts';
 
-/** Told when records carry other tags. */
+/** Events with the reference series whose tags have changed. */
 export const tagNews = new Events<{ change: string }>();
 
 /** Tag ids by record, for each reference series; all that the user has opened. */
 const store = perSession(() => ({
   series: new Map<string, Map<string, readonly string[]>>(),
-  /** Those of all series are on the device, for days without a network. */
+  /** The device has a copy of the tags of all series, for work without a network. */
   areAllHere: false,
 }));
 
@@ -25,7 +25,7 @@ function take(text: string, wanted?: string): void {
   const { series } = store();
   if (wanted) series.set(wanted, new Map());
   for (const record of readRecordTags(text)) {
-    // What is known already is newer.
+    // Tags that are loaded already are newer.
     if (!wanted && series.has(record.series)) continue;
     const records = series.get(record.series) ?? new Map<string, readonly string[]>();
     series.set(record.series, records.set(record.key, record.tags));
@@ -34,7 +34,7 @@ function take(text: string, wanted?: string): void {
 
 const allName = () => `GET_ALL_TAG_DTL_${VeltoConstants.userId}`;
 
-/** Tags of all other series follow behind the first one. */
+/** Copies the tags of all series to the device, after those of the first one. */
 async function downloadAllTagDetails(): Promise<void> {
   const state = store();
   if (state.areAllHere) return;
@@ -42,7 +42,7 @@ async function downloadAllTagDetails(): Promise<void> {
   await askCached({ ...question('GET_ALL_TAG_DTL', { ANG_COMP: 'false' }), name: allName() });
 }
 
-/** Learns the tags of a series' records, once in a session. */
+/** Loads the tags of a series' records, once in a session. */
 export async function loadTags(series: string): Promise<void> {
   if (store().series.has(series)) return;
   const name = `GET_REF_SER_TAG_DTL_${series}_${VeltoConstants.userId}`;
@@ -70,7 +70,7 @@ function put(series: string, keys: readonly string[], tag: string, isSet: boolea
   tagNews.emit('change', series);
 }
 
-/** Sets a tag on records, or takes it away. Where the server does not take that, what was before stands again. */
+/** Sets a tag on records, or takes it away. If the server refuses it, the old tags come back. */
 export async function changeTag(series: string, keys: readonly string[], tag: string, isSet: boolean): Promise<void> {
   const changed = keys.filter((key) => tagsOf(series, key).includes(tag) !== isSet);
   put(series, changed, tag, isSet);

@@ -3,7 +3,7 @@ import { writeRemovalList, type SavedFilter } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
 import { forgetObjDetails, loadObjDetails, requestServlet, type ObjDetails } from '../../objects/index.ts';
 
-/** Has the server change the user's filters of an object; what it has then comes with the object's details. */
+/** Changes the user's filters of an object on the server, then reloads the object's details, which contain them. */
 async function change({ objName }: ObjDetails, ACTION: string, more: Parameters): Promise<void> {
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...more };
   await whileBusy(async () => {

@@ -54,7 +54,7 @@ export function compileQuery(details: ObjDetails, expression: string): (row: Fee
 
 /** Which of an object's records its feed is about: a period, search arguments, and saved filters. */
 export class Scope {
-  /** Null for no period of the list's own. */
+  /** Null when the user has chosen no period. */
   period: Period | null = null;
   /** First and last day, as the server is asked for them. */
   from = '';
@@ -65,7 +65,7 @@ export class Scope {
   values: Record<string, string> = {};
   /** Names of saved filters. */
   inUse: string[];
-  /** What was answered to each filter that asks. */
+  /** Values that the user has entered for the filters that ask for some. */
   answers: Record<string, string[]> = {};
 
   constructor(private readonly details: ObjDetails) {
@@ -84,7 +84,7 @@ export class Scope {
     this.setPeriod(currentPeriod(kind in periodKinds ? kind : 'M', userCalendar()));
   }
 
-  /** The same choice, to be changed without effect on this one. */
+  /** A copy of this scope, whose changes do not affect this one. */
   copy(): Scope {
     const { details, ...choice } = this;
     return Object.assign(new Scope(details), structuredClone(choice));
@@ -143,7 +143,7 @@ export class Scope {
     });
   }
 
-  /** What must still be told, or told otherwise, in words for the user. */
+  /** Messages for the user about missing and wrong entries. */
   get missing(): string[] {
     const blank = this.details.search.searchArguments.filter(
       (argument) => argument.required === 'Y' && !this.valueOf(argument),
@@ -155,7 +155,7 @@ export class Scope {
     ];
   }
 
-  /** Every filter in use, with what was answered to it. */
+  /** The conditions of the period and of every filter in use, with the entered values. */
   private get conditions(): FilterCondition[][] {
     const { from, to, dateColumn: column } = this;
     const ends: FilterCondition[] =
@@ -185,13 +185,13 @@ export class Scope {
     return writeQuery(this.conditions);
   }
 
-  /** The same on the device, where the server does not answer. */
+  /** Tests rows by the scope on the device, for rows that the server has not filtered. */
   compile(): (row: FeedRow) => boolean {
     const tests = this.conditions.map((one) => compileConditions(this.details.search.columnInfo, one));
     return (row) => tests.every((test) => test(row));
   }
 
-  /** What the list is about; empty for all records. */
+  /** The scope in words; empty for all records. */
   get summary(): string {
     const [from, to] = [this.from, this.to].map(shownDay) as [string, string];
     const days =
@@ -202,13 +202,13 @@ export class Scope {
     return [days, ...values, ...this.filters.map(({ name }) => name.replace(/\?$/, ''))].filter(Boolean).join(' · ');
   }
 
-  /** Leaves out the filters that ask for a value which the user has not told. */
+  /** Leaves out the filters that ask for a value which the user has not entered. */
   dropUnanswered(): void {
     const open = this.unanswered.map(({ name }) => name);
     this.inUse = this.inUse.filter((name) => !open.includes(name));
   }
 
-  /** How much of it narrows the list beyond what it opens with. */
+  /** Number of filters, search values and dates that narrow the list. */
   get count(): number {
     const isOwnPeriod = !this.hasPeriodArguments && Boolean(this.from || this.to);
     return this.filters.length + Number(isOwnPeriod) + Object.values(this.values).filter(Boolean).length;

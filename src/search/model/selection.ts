@@ -9,7 +9,7 @@ import {
 import { FeedMatchType, matches, type FeedRow, type OptionsOf } from '../../objects/index.ts';
 import { datePattern } from './calendar.ts';
 
-/** What the user has chosen of the rows that are there. */
+/** The user's choices in the smart filter. */
 export interface Selection {
   /** Values by column. */
   values: Readonly<Record<string, readonly string[]>>;
@@ -33,7 +33,7 @@ export const defaultsOf = (filters: readonly QuickFilter[]): Selection => ({
   conditions: filters.filter(({ type, isDefault }) => type === 'E' && isDefault).map(({ name }) => name),
 });
 
-/** Without what was chosen of filters that are removed: nobody could see why rows are missing. */
+/** A selection without the choices of removed filters, which would hide rows for no visible reason. */
 export const keepOffered = (selection: Selection, filters: readonly QuickFilter[]): Selection => {
   const isOffered = (type: QuickFilter['type'], key: 'column' | 'name', value: string) =>
     filters.some((filter) => filter.type === type && filter[key] === value);
@@ -71,8 +71,8 @@ export function compileConditions(
 }
 
 /**
- * Tells the rows that fit. Of several values of a column, or several tags, a row has one; of different columns and
- * conditions it fits all.
+ * Tests rows by a selection. A row needs one of the chosen values of each column, one of the chosen tags, and must
+ * meet all conditions.
  */
 export function compileSelection(selection: Selection, known: Known): (row: FeedRow) => boolean {
   const { filters, columnInfo, optionsOf, tagsOf } = known;
@@ -92,11 +92,11 @@ export function compileSelection(selection: Selection, known: Known): (row: Feed
 export interface OfferedValue {
   value: string;
   text: string;
-  /** So many rows have it. */
+  /** Number of rows with this value. */
   count: number;
 }
 
-/** The values of a column that there are to choose from, by their texts; chosen ones stay when the last row is gone. */
+/** The values of a column to choose from, sorted by their texts. Chosen ones stay when no row has them any more. */
 export function valuesOf(
   column: string,
   rows: readonly FeedRow[],

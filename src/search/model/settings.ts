@@ -25,7 +25,7 @@ export class SettingsStore {
     this.take(await askCached({ ...this.ask('GET_TAG_DTL'), isRepeatable: true, name: this.name }));
   }
 
-  /** Has the server change something. Gives its word where it refuses: "Exist", "columnExist". */
+  /** Changes the settings on the server. Returns its code for a refusal, such as "Exist"; empty after a success. */
   async change(action: string, more: Parameters): Promise<string> {
     const text = await whileBusy(() => askSuite(this.ask(action, more)));
     if (/^\w+$/.test(text.trim())) return text.trim();

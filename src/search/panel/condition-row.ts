@@ -14,7 +14,7 @@ export interface ConditionSettings {
   names: TypedNames;
   /** The value can be left open until the filter is used. */
   mayAsk: boolean;
-  /** The user has joined another condition to this one, or taken the joint away. */
+  /** The user has joined another condition to this one, or removed the joint. */
   joined(joint: Joint): void;
 }
 
@@ -22,7 +22,7 @@ const partial: FilterOperator[] = ['CONTAINS', 'LIKE STARTS WITH', 'LIKE ENDS WI
 const ofSizes: FilterOperator[] = ['=', '!=', '>', '<', '>=', '<=', 'BETWEEN'];
 let rows = 0;
 
-/** One condition of a filter: a column, an operator, what the value is to be, and the joint to the next one. */
+/** One condition of a filter: a column, an operator, a value, and the joint to the next condition. */
 export class ConditionRow extends Panel {
   private readonly id = `Condition.${++rows}`;
   private readonly fields = new FieldValues([], (fieldId) => this.follow(fieldId));
@@ -76,7 +76,7 @@ export class ConditionRow extends Panel {
     this.joint.refresh();
   }
 
-  /** What is missing, in words for the user; empty when the condition is whole. */
+  /** The message about a missing part; empty when the condition is complete. */
   get fault(): string {
     if (!this.column) return 'No Filter Expression Is Created !';
     if (!this.told('operator')) return 'Please ! Select Appropriate Operator(s) From The Operators List.';
@@ -104,7 +104,7 @@ export class ConditionRow extends Panel {
     this.drawValues();
   }
 
-  /** Sizes are compared, texts are looked into. */
+  /** Offers the operators that fit the column: all for a text, only comparisons for numbers and days. */
   private offerOperators(): void {
     const { column } = this;
     const isText = !column || column.type === 'char';

@@ -1,10 +1,10 @@
 import { h, Widget } from '../../kit/index.ts';
 
-/** Says what is wrong with the entries of a form, until one of them changes. */
+/** The message about a wrong entry in a form. It disappears when an entry changes. */
 export class Fault extends Widget<HTMLParagraphElement> {
   constructor(form: HTMLElement) {
     super(h('p', { class: 'searchSheet-fault', role: 'alert' }));
-    // Before the entry itself hears of it, as it may find another fault.
+    // The old message goes before the entry's own listener runs, which may show a new one.
     for (const name of ['input', 'change'] as const)
       this.listen(form, name, () => (this.element.textContent = ''), { capture: true });
   }

@@ -52,7 +52,7 @@ export class FilterPopup extends EntryPopup {
     const row = this.rows.add(new ConditionRow({ details, mayAsk, names, joined }));
   }
 
-  /** A joint leads to the next condition. Without one the next condition goes, and leaves its own joint here. */
+  /** Adds a condition behind a new joint. Removing a joint removes the next condition, whose own joint moves here. */
   private join(row: ConditionRow, isJoined: boolean): void {
     const at = this.conditions.indexOf(row);
     const next = this.conditions[at + 1];

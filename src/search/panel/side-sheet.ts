@@ -3,13 +3,13 @@ import { Fault } from './fault.ts';
 
 export interface SheetSettings {
   title: string;
-  /** What the main button does. */
+  /** Text of the main button. */
   done: string;
   finish(): void;
   cancel(): void;
 }
 
-/** What narrows a list stands beside it, on a phone over it. */
+/** A sheet with the filters of a list. It stands beside the list, on a phone over it. */
 export class SideSheet extends Panel {
   readonly body = new Panel(h('div', { class: 'searchSheet-body' }));
   private readonly fault: Fault;
@@ -31,7 +31,7 @@ export class SideSheet extends Panel {
       ),
     );
     this.fault = this.add(new Fault(this.element));
-    // On a phone they come up where the sheet was opened.
+    // On a phone the buttons appear under the finger that has opened the sheet.
     keepFingersOff([...this.element.querySelectorAll('button')]);
     this.add(this.body);
     this.listen(this.element, 'keydown', (event) => {
@@ -41,7 +41,7 @@ export class SideSheet extends Panel {
     });
   }
 
-  /** Keys and screen readers go on here. */
+  /** Moves the focus to the title, where keyboard and screen reader go on. */
   focus(): void {
     this.element.querySelector<HTMLElement>('.popupTitle')!.focus();
   }

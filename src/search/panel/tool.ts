@@ -4,7 +4,7 @@ import { h, icon } from '../../kit/index.ts';
 export const createTool = (name: string, picture: string, open: () => void): HTMLButtonElement =>
   h('button', { type: 'button', class: 'feed-tool', title: name, 'aria-label': name, onclick: open }, icon(picture));
 
-/** How much narrows the list stands at the button that tells what. */
+/** Shows on a button how many of its filters are in use. */
 export function showCount(button: HTMLElement, name: string, count: number): void {
   button.querySelector('span')?.remove();
   if (count) button.append(h('span', { class: 'smartFilterCountLbl' }, String(count)));

@@ -1,7 +1,7 @@
 import { whileBusy } from '../../base/index.ts';
 import type { FieldHost, InputField } from '../../widgets/index.ts';
 
-/** Inputs whose values wait until names that were typed, and not picked, have become their records. */
+/** Lookup inputs, in which the user may type a name instead of picking a record. */
 export class TypedNames {
   private readonly inputs = new Set<InputField>();
   private finding: Promise<unknown> = Promise.resolve();
@@ -15,7 +15,7 @@ export class TypedNames {
     input.onDispose(() => this.inputs.delete(input));
   }
 
-  /** Gives false, and leads to the field, if a text there is no value, or the name of several records. */
+  /** Finds the records of typed names. If a name fits none or several, focuses its field and returns false. */
   async settle(): Promise<boolean> {
     for (const input of this.inputs) input.commit();
     await whileBusy(() => this.finding);

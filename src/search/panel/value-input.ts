@@ -18,7 +18,7 @@ import type { TypedNames } from './typed-names.ts';
 /** The form whose rows a feed lists. */
 const mainForm = 1;
 
-/** How the server is asked for a column's values, where no row is open that would tell more. */
+/** Settings for the lookup of a column's values. The request contains an empty row, as no record is open. */
 function lookupOf({ objName }: ObjDetails, fieldName: string, definition: PophelpMetadata): Partial<LookupSettings> {
   const paramXml = writeTransaction({ rows: [{ formNo: mainForm, domId: 1, dbId: '', values: {} }] });
   const request = { objName, formNo: mainForm, fieldName, paramXml, sqlInput: definition.sqlInput, objType: 'T' };
@@ -42,7 +42,7 @@ export interface ValueInputSettings {
   value?: string;
   /** Several values may be entered. */
   multiple?: boolean;
-  /** They know the input when its value comes from a look-up. */
+  /** The input is added here if its value comes from a lookup. */
   names: TypedNames;
   /** Only a part of the value is wanted. */
   isPart?: boolean;
@@ -58,7 +58,7 @@ export function createValueInput(settings: ValueInputSettings): InputField {
   const note = h('small', { class: 'searchValue-name' });
   const host = Object.assign(
     new FieldValues([[fieldId, value]], () => changed(host.getValue(fieldId))),
-    // The code goes into the field; who it stands for is told below.
+    // The field contains the code; the name of the record shows below.
     {
       recordPicked: (_: string, record: PophelpRow) => (note.textContent = Object.values(record)[1] ?? ''),
       findRecord: names.findRecord,

@@ -6,14 +6,14 @@ import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
 import { Fault } from '../panel/fault.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 
-/** What the server answers where it does not take a filter. */
+/** Messages for the server's reasons to refuse a filter. */
 const refusals: Record<string, string> = {
   Exist: 'Filter Already Exits',
   columnExist: 'Filter is already created for this column',
 };
 
 async function addFilter(store: SettingsStore, formNo: number, told: Record<string, string>): Promise<string> {
-  // It separates the names of those that are removed together.
+  // A colon separates the names when several filters are removed together.
   if (told.FILTER_NAME?.includes(':')) return 'A name cannot hold ":".';
   const refusal = await store.change('ADD_QUICK_FLTR_DTL', { FORM_NO: formNo, ...told });
   return refusal && (refusals[refusal] ?? refusal);
@@ -32,7 +32,7 @@ class ColumnFilterPopup extends EntryPopup {
     const { details, formNo } = list;
     const fields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible, label }) => visible && label);
     const name = { fieldId: 'Filter.1.name', label: 'Filter Name', maxLength: 20 };
-    // A column's own name will mostly do, and follows while the user has typed none.
+    // The filter is named after the chosen column until the user types another name.
     const isTyped = () => this.told('name') && !fields.some(({ label }) => label === this.told('name'));
     this.values = new FieldValues([['Filter.1.choice', 'many']], (fieldId) => {
       if (fieldId !== 'Filter.1.column' || isTyped()) return;
@@ -81,8 +81,8 @@ class ColumnFilterPopup extends EntryPopup {
 }
 
 /**
- * By a column, whose values are to be ticked, or by an expression where the form's columns are known to the server.
- * `enabled` is told the name of an expression that is to be in use from now on.
+ * Lets the user add a filter by a column, or by an expression. The server only knows expressions for the first form.
+ * `enabled` gets the name of an expression that applies from now on.
  */
 export function offerNewFilter(
   list: RowList,

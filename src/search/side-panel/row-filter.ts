@@ -7,17 +7,17 @@ import type { SettingsStore } from '../model/settings.ts';
 import { createTool, showCount } from '../panel/tool.ts';
 import { SmartFilterHandler } from './smart-filter.ts';
 
-/** What was chosen, for as long as its owner lives, by form. */
+/** The selections by form, kept as long as their owner lives. */
 const remembered = new WeakMap<object, Map<number, Selection>>();
 
-/** The smart filter of a list: its button, its panel, and what it keeps. */
+/** The smart filter of a list: its button, its panel, and its test for rows. */
 export class SmartFilter implements RowFilter {
   readonly button = createTool('Smart Filter', mdiFilterOutline, () => this.open());
   private readonly choices: Map<number, Selection>;
   private panel: SmartFilterHandler | null = null;
   private fits: (row: FeedRow) => boolean = () => true;
 
-  /** `tagsOf` tells the tags of a record; rows of other forms have none. */
+  /** `tagsOf` returns the tags of a record; rows of other forms have none. */
   constructor(
     private readonly list: RowList,
     owner: object,
@@ -36,7 +36,7 @@ export class SmartFilter implements RowFilter {
     return this.store.settings.filters.filter(({ formNo }) => formNo === this.list.formNo);
   }
 
-  /** Once the server has told what it keeps for the user; and whenever that has changed. */
+  /** Applies the user's quick filters, after they have been loaded and after each change. */
   refresh(): void {
     const { choices, filters, list } = this;
     this.select(choices.get(list.formNo) ?? (list.beginsWhole ? nothing : defaultsOf(filters)));

@@ -9,7 +9,7 @@ import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
 import { SideSheet } from '../panel/side-sheet.ts';
 import { offerNewFilter } from './add-filter.ts';
 
-/** So many values of a column show at first. */
+/** Number of values of a column that show at first. */
 const firstValues = 8;
 
 export interface SmartFilterSettings {
@@ -34,15 +34,15 @@ interface Block {
   choices: readonly Choice[];
   chooseAll(isChosen: boolean): void;
   options: Record<string, () => unknown>;
-  /** One of the choices, not many. */
+  /** Only one of the choices can be ticked. */
   isOne?: boolean;
 }
 
-/** Filters the rows that are there, without asking anybody: by values of columns, expressions, tags, and words. */
+/** Filters the loaded rows on the device: by values of columns, expressions, tags, and words. */
 export class SmartFilterHandler extends SideSheet {
   private selection: Selection;
   private rows: readonly FeedRow[] = [];
-  /** Columns whose values show all. */
+  /** Columns that show all their values. */
   private readonly opened = new Set<string>();
   private readonly box = h('input', {
     type: 'search',
@@ -89,7 +89,7 @@ export class SmartFilterHandler extends SideSheet {
     this.follow();
   }
 
-  /** Other rows may have other values. What the user has just ticked keeps its place. */
+  /** Redraws the values if the list has other rows. Otherwise they stay, so that a ticked one keeps its place. */
   follow(): void {
     const { rows } = this.settings.list;
     if (this.rows.length && rows.length === this.rows.length && rows.every((row, at) => row === this.rows[at])) return;
@@ -265,11 +265,11 @@ export class SmartFilterHandler extends SideSheet {
     const sure = await VeltoAlertBox.getInstance().showConfirm('Do you want to remove filter?', 'Message', 'Remove');
     if (!sure) return;
     await this.tryChange('REMOVE_QUICK_FLTR_DTL', { FILTER_NAME: names });
-    // The list shows the rows again that the filter has hidden.
+    // The list shows the rows that the removed filter has hidden.
     this.change({});
   }
 
-  /** Those that are ticked. */
+  /** Removes the ticked expressions. */
   private async removeConditions(): Promise<void> {
     const { conditions } = this.selection;
     if (!conditions.length) return this.tell('Please select filter to remove');

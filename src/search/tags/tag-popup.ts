@@ -9,7 +9,7 @@ import { Fault } from '../panel/fault.ts';
 export const tagMark = ({ colour, description }: Tag): HTMLElement =>
   h('i', { class: `tagOptPnlLbl-${colour}`, title: description });
 
-/** What tags mean, in the user's own words. */
+/** Popup in which the user describes the tags in his own words. */
 class TagEditor extends EntryPopup {
   private readonly fault = new Fault(this.element);
   private readonly boxes: [tag: Tag, box: HTMLInputElement][];

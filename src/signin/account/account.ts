@@ -9,9 +9,9 @@ import { emptyConnection } from './connections.ts';
 export const account = {
   /** "Login:True" in a page that the server hosts, else "Login:False". */
   marker: 'Login:False',
-  /** As typed, or as the server corrected it. */
+  /** The user's id as typed, or as the server has corrected it. */
   userId: '',
-  /** What the server told of the signed-in user. */
+  /** The server's data about the signed-in user. */
   user: null as SignInAnswer | null,
   /** The sign-in adds a connection to the stored ones. */
   isNewConnection: false,

@@ -34,7 +34,7 @@ export async function logoutUser(): Promise<void> {
   }
 }
 
-/** The user has signed out himself: the next sign-in begins at the start panel, and never without a question. */
+/** Ends the session on the device after a logout. The next sign-in never happens without a question. */
 function leave(): void {
   void countSignIn();
   VeltoGlobal.getInstance().setSignedIn(false);
@@ -90,7 +90,7 @@ function tellLogout(): Promise<void> {
   return telling;
 }
 
-/** The same for a logout from before the app was started. */
+/** Tells the server of a logout from before the start of the app. */
 export function resumeLogout(): void {
   tellLater();
   void tellLogout();

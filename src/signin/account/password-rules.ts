@@ -2,13 +2,13 @@ import { passwordDigest } from '../../contract/index.ts';
 import { SignInRefused } from './account.ts';
 
 export interface NewPassword {
-  /** Empty where the user has proved himself by a code. */
+  /** The old password; empty if the user has entered a code instead. */
   old: string;
   password: string;
   confirmation: string;
 }
 
-/** What the new password is compared with. */
+/** Data that the new password is checked against. */
 export interface PasswordContext {
   /** Digest of the present password; empty where a native shell has signed the user in, and only the server knows. */
   currentPassword: string;
@@ -44,7 +44,7 @@ const commonRules = ({ password, confirmation }: NewPassword, minLength: number)
 export const isResetValid = (typed: NewPassword, minLength: number): true =>
   hold([...commonRules(typed, minLength), [!checkContents(typed.password), weak]]);
 
-/** The same for a signed-in user, with rules about his old password and his names. */
+/** Checks the new password of a signed-in user, also against his old password and his names. */
 export function isPassVaild(typed: NewPassword, context: PasswordContext): true {
   const { old, password } = typed;
   const { currentPassword, minLength, language, ownTexts } = context;

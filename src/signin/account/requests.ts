@@ -28,14 +28,14 @@ async function getIMEINumber(): Promise<string> {
   }
 }
 
-/** A service of the phone that fails refuses nobody the sign-in. */
+/** Replaces a failure of the phone by an empty text, because the sign-in works without the answer. */
 const orEmpty = (answer: Promise<string>) =>
   answer.catch((error) => {
     debugLog(`The phone does not tell about the app: ${messageOf(error)}`);
     return '';
   });
 
-/** Adds what the server wants to know of the device that asks. */
+/** Adds the details of this device that the server asks for. */
 async function withDevice(data: Parameters, active = true): Promise<Parameters> {
   const { uuid, platform } = await findDevice();
   const device = {

@@ -9,7 +9,7 @@ export interface SignInEntry {
   password: string;
   /** Scheme, host and port. */
   hostUrl: string;
-  /** The user wants no network. */
+  /** The user has chosen to work without a network. */
   workOffline?: boolean;
 }
 
@@ -17,7 +17,7 @@ export interface FormOptions {
   userId: string;
   hostUrl: string;
   signIn(entry: SignInEntry): Promise<void>;
-  /** Where the user can go instead, by the text of the button. */
+  /** The other buttons of the form, by their texts. */
   otherWays: Record<string, (entry: SignInEntry) => unknown>;
 }
 

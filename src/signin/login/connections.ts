@@ -88,7 +88,7 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
     );
   }
 
-  /** A connection is chosen. */
+  /** Opens the chosen connection. */
   CommandExceute(connection: StoredConnectionRecord): Promise<void> {
     return new ConnectionLock(this, connection, this.connections.length === 1).open();
   }

@@ -26,7 +26,7 @@ export class MVLogin extends StepScreen {
 
   /** Gives the first screen: this form, the stored connections, or the sign-in by a code. */
   async open(): Promise<AppScreen> {
-    // The app was closed before the server heard of it.
+    // The app was closed before the server heard of a logout.
     if (deviceValue(untoldLogoutName).text && !account.loggedOutOffline)
       void import('../account/logout.ts').then(
         ({ resumeLogout }) => resumeLogout(),

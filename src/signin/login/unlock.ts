@@ -68,7 +68,7 @@ export class ConnectionLock {
     }
   }
 
-  /** Null where users have passwords. */
+  /** Opens the sign-in by a code. Null where users have passwords. */
   private signInByCode(): Promise<AppScreen> | null {
     account.needsCode = isCodeLogin();
     return openOneTimePassword(this.screen.startKey);
@@ -82,14 +82,14 @@ export class ConnectionLock {
 
   private async chooseScreen(loggedOutOffline: boolean): Promise<unknown> {
     if (this.kept && (await this.opensByItself())) return this.loginWithStoredCredentials();
-    // Who signs in by codes has no password.
+    // Users who sign in by codes have no password.
     if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
     const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
     const takesFinger = isCutOff ? this.pin : !VeltoGlobal.getInstance().appUpdated;
     return this.kept && takesFinger ? this.drawFingerTouchScreen() : this.askPassword();
   }
 
-  /** Without a network, only the PIN protects the data on the device. */
+  /** True if the stored password signs in without a question. Without a network, the PIN is asked for in any case. */
   private async opensByItself(): Promise<boolean> {
     return !account.user && (await isSecondStart()) && !(this.pin && (await isNetworkPoor()));
   }
@@ -147,7 +147,7 @@ export class ConnectionLock {
     }
   }
 
-  /** With his PIN the user can try again. */
+  /** Shows why the sign-in has failed, then asks for the PIN again, or for a code. */
   private async goOnByCode(message: string): Promise<unknown> {
     if (message) await VeltoAlertBox.getInstance().showAlert(message);
     return this.kept && this.pin ? this.drawPinScreen() : this.signInByCode();
@@ -157,7 +157,7 @@ export class ConnectionLock {
     await (await import('../steps/sign-in.ts')).signInAgain(this.screen, this.connection, digest);
   }
 
-  /** If the list shows, the form opens in a popup over it. */
+  /** Asks for the password or a code. If the list shows, the password form opens in a popup over it. */
   private askPassword(): unknown {
     const byCode = this.signInByCode();
     if (byCode) return byCode;

@@ -46,7 +46,7 @@ export async function changeApplication(application: ApplicationEntry): Promise<
   });
 }
 
-/** The same for another of his sites. */
+/** Changes the site of the signed-in user in the same way. */
 export async function changeSite(site: SiteEntry): Promise<AppScreen> {
   if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
   const connection = { ...account.connection };
@@ -61,7 +61,7 @@ export async function changeSite(site: SiteEntry): Promise<AppScreen> {
   });
 }
 
-/** The session begins anew, in the connection as it is now. */
+/** Begins a new session with the changed connection. */
 async function workOn(): Promise<AppScreen> {
   await storeConnection(account.connection, account.user?.buildNo ?? '');
   await beginSession();
@@ -69,7 +69,7 @@ async function workOn(): Promise<AppScreen> {
   // The way back leads to the start panel; on a tablet it stands beside the dashboard.
   await openStartScreen('options', state.homeTitle);
   const dashboard = await openStartScreen('dashboard', state.homeTitle);
-  // What the user has left unfinished here comes back over the dashboard.
+  // The user's unfinished work in this application opens again over the dashboard.
   setTimeout(() => state.events.emit('started', state));
   return dashboard;
 }

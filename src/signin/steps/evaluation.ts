@@ -10,11 +10,11 @@ import { createCustomPopup, showRecommendedMessagePanel } from './app-updates.ts
 
 export interface Accepted {
   answer: SignInAnswer;
-  /** As it came, for the sign-in without a network. */
+  /** The server's answer as it came, for the sign-in without a network. */
   text: string;
 }
 
-/** Asks the user whatever the server's answer demands, until he is accepted. */
+/** Asks the questions that the server's answer demands, until the user is accepted. */
 export async function evaluate(text: string): Promise<Accepted> {
   const answer = readSignInAnswer(text);
   const refusal = refusalOf(answer);

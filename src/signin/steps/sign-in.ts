@@ -50,7 +50,7 @@ export async function signIn(screen: SignInScreen, entry: SignInEntry, applicati
   await chooseWork(screen);
 }
 
-/** The same for a user who has entered a code. */
+/** Signs in a user who has entered a code. */
 export async function signInVerified(screen: SignInScreen, { answer, userId, digest }: VerifiedUser): Promise<void> {
   beginConnection(VeltoConstants.loginHostUrl);
   account.userId = userId;
@@ -73,7 +73,7 @@ function beginConnection(hostUrl: string, application = ''): void {
   };
 }
 
-/** The same for a stored connection, where only the password was missing. */
+/** Signs in with a stored connection, where only the password was missing. */
 export async function signInAgain(
   screen: SignInScreen,
   connection: StoredConnectionRecord,
@@ -119,7 +119,7 @@ async function signInOnline(known?: string): Promise<void> {
   const { answer, text } = await evaluate(known ?? (await whileBusy(authenticateUser, 'Authenticating user'))).catch(
     async (error) => {
       if (error instanceof SignInRefused && error.field === 'password')
-        // Without a network it would still open the device.
+        // The stored answer would still let this password in without a network.
         await forgetAnswer(account.userId).catch((problem) => writeLog(messageOf(problem)));
       throw error;
     },
@@ -138,7 +138,7 @@ async function authenticateUser(): Promise<string> {
   }
 }
 
-/** Takes over what the server told of the user. His name keeps the letter case that he typed. */
+/** Stores the server's data about the user. His name keeps the letter case that he typed. */
 async function acceptUser(user: SignInAnswer): Promise<void> {
   if (user.userCode && !equalsIgnoreCase(user.userCode, account.userId)) account.userId = user.userCode;
   account.user = user;

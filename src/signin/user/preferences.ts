@@ -5,14 +5,14 @@ import { h, icon, Widget } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { deviceValue } from '../../storage/index.ts';
 
-/** Has the server keep what the user prefers. */
+/** Stores a preference of the user on the server. */
 export async function setUserPreference(objName: string, name: string, value: string): Promise<void> {
   const preference = { OBJ_NAME: objName, PREF_NAME: name, PREF_VAL: value, PREF_VAL_TYPE: 'String' };
   const parameters = { ACTION: 'SET_USER_PREF', ...preference };
   await askSuite({ servlet: 'WebQXTRequestHandlerServlet', parameters, method: 'POST', quiet: true });
 }
 
-/** Tells the device whether others may find it. Gives its answer, be it a failure. */
+/** Tells the device whether others may find it. Returns its answer, or the message of a failure. */
 export function updateToggleValue(value: string): Promise<unknown> {
   writeLog(`[In updateToggleValue method]toggle val::[ ${value} ]`);
   return nativeShell.exec('AdvertiseDetails', 'updateToggleValue', [value]).catch(messageOf);

@@ -45,7 +45,7 @@ export class UserImage extends Widget<HTMLImageElement> {
     super(h('img', { alt: '', ...attributes }));
     this.show(shown);
     this.onDispose(news.on('picture', (picture) => this.show(picture)));
-    // What cannot be shown here is not tried on the next screen either.
+    // A picture that cannot be shown is replaced on the next screens too.
     this.listen(this.element, 'error', () => shown && show(''));
   }
 
@@ -70,7 +70,7 @@ function names(address: string, userId: string): boolean {
   return file === encodeURIComponent(userId) || [file, ...searchParams.values()].includes(userId);
 }
 
-/** A new picture of a user takes the place of the old one wherever he shows. */
+/** Replaces a user's picture everywhere in the page. */
 export function changeProfilePicOfPosts(picture: string, userId: string): void {
   try {
     for (const image of document.querySelectorAll<HTMLImageElement>('img[src]'))

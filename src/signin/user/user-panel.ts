@@ -15,7 +15,7 @@ import { BluetoothToggle } from './preferences.ts';
 import { UserImage } from './user-image.ts';
 import './user-panel.css';
 
-/** Who is signed in, where, and what he can do about it. */
+/** The panel of the signed-in user, with his application, his site, and buttons for his account. */
 class UserPanel extends DialogPopup {
   constructor() {
     super({ style: 'poupPanel user-panel', glass: 'bgGlass' }, true);

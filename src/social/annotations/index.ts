@@ -4,7 +4,7 @@ import { askSuite } from '../../net/index.ts';
 
 export { HTMLTagger } from './tagger.ts';
 
-/** The document viewer gives the marks that were made in it: `{"DOC_ID": "D5", "ANNOTATION_DATA": …}`. */
+/** Saves the marks that were made in the document viewer: `{"DOC_ID": "D5", "ANNOTATION_DATA": …}`. */
 export async function saveAnnotationDataJsonObjectString(text: string): Promise<void> {
   try {
     const told = JSON.parse(text) as { DOC_ID?: unknown; ANNOTATION_DATA?: unknown } | null;

@@ -6,7 +6,7 @@ import { parseJson } from '../data/ask.ts';
 /** The name under which all marks of a record's own text are filed. */
 const elementId = 'TransInfoDiv';
 
-/** The marks in what a page shows of one record. */
+/** The marks in a page about one record. */
 export class MarkStore {
   marks: readonly TextMark[] = [];
 

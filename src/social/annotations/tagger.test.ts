@@ -17,7 +17,7 @@ function showText(): Node {
   return element.firstChild!;
 }
 
-/** Resolves when all who listen have heard of it, some of them a moment later. */
+/** Selects words. Resolves after all listeners have run, also those that wait a moment. */
 const select = (text: Node, from: number, to: number) =>
   new Promise<void>((done) => {
     document.addEventListener('selectionchange', () => setTimeout(done, 50), { once: true });
@@ -29,7 +29,7 @@ test('words that a finger has selected get a note, which the next reader finds',
   const text = showText();
   find('.roundControl').click();
   await vi.waitFor(() => expect(find('.r6o-annotatable')).not.toBeNull());
-  // Some phones tell of no more than this, neither when the finger leaves nor when it moves an end of the selection.
+  // Some phones send only this event, neither when the finger leaves nor when it moves an end of the selection.
   await select(text, 4, 9);
   await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(false));
   await select(text, 4, 22);
@@ -53,7 +53,7 @@ const review = async () => {
   find('.roundControl').click();
   await vi.waitFor(() => expect(find('.tagger-news').textContent).not.toBe(''));
 };
-/** Gives the empty box for a note to some words. */
+/** Marks words and returns the empty box for their note. */
 const mark = async (text: Node, [from, to]: [number, number]) => {
   text.parentElement!.dispatchEvent(new Event('selectstart'));
   await select(text, from, to);

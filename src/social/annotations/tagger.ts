@@ -13,11 +13,11 @@ import './tagger.css';
 
 type Annotator = TextAnnotator<TextAnnotation, TextAnnotation>;
 
-/** So long words stay selected until they count as chosen. */
+/** Milliseconds without a change after which selected words count as chosen. */
 const settling = 400;
 
 type Note = Pick<TextMark, 'quote' | 'start' | 'end' | 'before' | 'after' | 'note'>;
-/** By record and mark. */
+/** Unsaved notes by record and mark. */
 const drafts = keepDrafts<Map<string, Note>>();
 const unsaved = 'A note is not saved yet.';
 
@@ -64,7 +64,7 @@ export class HTMLTagger {
     return this.drafts.size > 0;
   }
 
-  /** Some phones don't tell when a finger has done selecting. The annotator gets the event that others send then. */
+  /** Ends a selection on phones that send no event when the finger leaves. The annotator gets the missing event. */
   private endSelecting(): void {
     const selection = getSelection();
     const isOwn = selection && !selection.isCollapsed && this.element.contains(selection.anchorNode);
@@ -89,7 +89,7 @@ export class HTMLTagger {
     this.element.classList.toggle('tagger-element', this.isReviewing);
   }
 
-  /** Leads to all notes by keys too, and to those whose words have left the text since. */
+  /** Lists all notes, so that keys reach them, and also those whose words are no longer in the text. */
   private drawAll(): void {
     const { marks } = this.store;
     const rows = marks.map(({ id, quote, userName, note }) => {
@@ -127,7 +127,7 @@ export class HTMLTagger {
     const annotator = createTextAnnotator<TextAnnotation, TextAnnotation>(this.element, {
       annotatingEnabled: this.isReviewing,
       user: { id: VeltoConstants.userId, name: VeltoConstants.userName },
-      // Several people mark the same words.
+      // Several people may mark the same words.
       selectionMode: 'all',
       dismissOnNotAnnotatable: () => !this.isReviewing,
     });
@@ -142,7 +142,7 @@ export class HTMLTagger {
     const text = this.element.textContent ?? '';
     const marks = new Map<string, Note>(this.store.marks.map((mark) => [mark.id, mark]));
     if (this.isReviewing) for (const [id, draft] of this.drafts) marks.set(id, draft);
-    // A note may have been begun whose first letter is still to come.
+    // The user may have opened a new note without typing yet.
     for (const id of this.opened) {
       const words = marks.has(id) ? undefined : this.findMarked(id);
       if (words) marks.set(id, { ...words, note: '' });
@@ -168,7 +168,7 @@ export class HTMLTagger {
       const annotator = await this.prepare();
       annotator?.setAnnotatingEnabled(this.isReviewing);
       if (!this.isReviewing) return this.leave();
-      // Its author may change now what he was reading.
+      // Open notes show again, because their author may change them now.
       const read = this.store.marks.filter(({ id }) => this.opened.includes(id));
       this.opened = [];
       this.place();
@@ -182,7 +182,7 @@ export class HTMLTagger {
     }
   }
 
-  /** Leads to a note that is not saved yet. */
+  /** Opens a note that is not saved yet. */
   private showDraft(): void {
     this.news.textContent = unsaved;
     this.opened = [];
@@ -191,7 +191,7 @@ export class HTMLTagger {
     this.open([{ id }]);
   }
 
-  /** What was marked without a note goes. */
+  /** Closes the notes and removes marks without a note. */
   private leave(): void {
     this.close();
     this.annotator?.cancelSelected();
@@ -204,7 +204,7 @@ export class HTMLTagger {
     this.note.element.hidden = true;
   }
 
-  /** Shows notes. Authors change their own while reviewing; who only reads closes them by a tap beside the marks. */
+  /** Shows notes. While reviewing, authors can change their own. Otherwise a tap beside the marks closes them. */
   private open(chosen: readonly { id: string }[]): void {
     if (!chosen.length && !this.isReviewing) this.close();
     const ids = chosen.map(({ id }) => id);
@@ -266,7 +266,7 @@ export class HTMLTagger {
     return box;
   }
 
-  /** The words of a mark. Its ends may have been moved since it was made, and a tap beside new ones drops them. */
+  /** The words of a mark, from the annotator if it has them, because the user may have moved the ends of the mark. */
   private findMarked(id: string): Omit<Note, 'note'> | undefined {
     const known = () => this.store.marks.find((mark) => mark.id === id);
     return this.annotator?.getAnnotationById(id)?.target.selector[0] ?? this.drafts.get(id) ?? known();
@@ -283,7 +283,7 @@ export class HTMLTagger {
     this.finish(id);
   }
 
-  /** A note is done with. The next one may be open by then. */
+  /** Closes a note that was saved, deleted or cancelled. If another one is open by then, it stays. */
   private finish(id: string): void {
     this.drafts.delete(id);
     if (this.opened.includes(id)) {

@@ -14,7 +14,7 @@ import { CircleEditor } from './editor.ts';
 
 const entityOf = ({ CIRCLE_ID: id, CIRCLE_NAME: name, CIRCLE_TYPE: kind }: CircleEntry): Entity => ({ id, name, kind });
 
-/** The people and circles that the user keeps. Chosen ones can be looked at, changed and taken out. */
+/** The user's own list of people and circles. Chosen ones can be viewed, changed and removed. */
 export class VeltoMyCirclePanel extends WallToWallPanel {
   override readonly screenKey = 'M_MyCircle';
   private readonly answer = listCircle();
@@ -60,7 +60,7 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
     if (!this.refusal.textContent) await this.change([entity], []);
   }
 
-  /** Resolves when the list shows what the server has. */
+  /** Changes the list on the server. Resolves when the new list shows. */
   private async change(added: Entity[], removed: Entity[]): Promise<void> {
     try {
       await whileBusy(() => changeOwnCircle({ added, removed }));

@@ -4,14 +4,14 @@ import { askSuite, isOffline } from '../../net/index.ts';
 import { copyToDevice, DownloadInfoPanel, findDeviceCopy } from '../../plugins/downloads/index.ts';
 import { parseJson } from '../data/ask.ts';
 
-/** Presentations that are shared with the user, on their way to the device: one comes after the other. */
+/** Downloads the presentations that are shared with the user, one after the other. */
 class CollabContents {
   private queue: CollabContent[] = [];
   private isRunning = false;
   private readonly info = DownloadInfoPanel.getInstance();
 
   constructor() {
-    // The bar outlives the session.
+    // The download bar outlives the session, so handlers of earlier sessions must do nothing.
     this.info.addDownloadHandler(() => void (this.isCurrent && this.downloadCollabFiles()));
   }
 
@@ -23,7 +23,7 @@ class CollabContents {
     return this.info.element;
   }
 
-  /** Offers what the device does not have yet. */
+  /** Offers the presentations that the device does not have yet. */
   async check(): Promise<void> {
     if (this.isRunning || isOffline()) return;
     const parameters = { action: 'GET_COLLAB_CONTENTS_LIST', COLLAB_EXISTS: '' };
@@ -36,7 +36,7 @@ class CollabContents {
     this.info.showDownloadPicture(this.queue.length > 0);
   }
 
-  /** What fails stays in the queue, and the button comes back. */
+  /** Downloads the queue. Failed presentations stay in it, and the button for the download shows again. */
   async downloadCollabFiles(): Promise<void> {
     if (this.isRunning) return;
     const { info, queue } = this;

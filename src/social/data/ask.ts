@@ -6,7 +6,7 @@ type Parameters = Record<string, string | number>;
 
 const noAnswer = () => new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
 
-/** Reads an answer with words for the user where it is none. */
+/** Reads an answer. If it is unreadable, throws an error with a message for the user. */
 export function understand<Answer>(text: string, read: (text: string) => Answer): Answer {
   try {
     return read(text);
@@ -25,7 +25,7 @@ function isJson(text: string): boolean {
   }
 }
 
-/** A list whose last answer the device keeps under its name. */
+/** A list of the server. The device keeps the last answer under the given name. */
 export const listOf = <Answer, Row>(
   name: string,
   servlet: string,
@@ -40,10 +40,10 @@ export function needNetwork(): void {
   if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
 }
 
-/** The server takes a change once by one of these, however often it arrives. */
+/** Parameters that identify a change, so that the server carries it out only once, even if it is sent again. */
 const references = ['randomStr', 'attachmentList'];
 
-/** Changes something, and throws with words for the user where the server has not taken it. */
+/** Sends a change. If the server has not taken it, throws an error with a message for the user. */
 export async function change(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
   needNetwork();
   const answer = await askSuite({

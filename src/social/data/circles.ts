@@ -8,7 +8,7 @@ import {
 } from '../../contract/index.ts';
 import { change, listOf } from './ask.ts';
 
-/** The people and circles that the user keeps. */
+/** The user's own list of people and circles. */
 export const listCircle = () =>
   listOf('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' }, ({ CIRCLE }: { CIRCLE: CircleEntry[] }) => CIRCLE);
 
@@ -19,7 +19,7 @@ export interface CircleColumns {
   acceptance: 'Yes' | 'No';
 }
 
-/** Makes a circle, or changes the one with the given id. The reference keeps a new one single when it is sent twice. */
+/** Makes a circle, or changes the one with the given id. The reference prevents a second circle if it is sent twice. */
 export async function saveCircle(
   circleId: string,
   { name, description, picture, acceptance }: CircleColumns,

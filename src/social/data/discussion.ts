@@ -7,27 +7,27 @@ import { change, parseJson, understand } from './ask.ts';
 /** Posts that are asked for at a time. */
 const pageSize = 10;
 
-/** Names a post that is on its way, and the documents that were added to it. */
+/** An id for a new post and its documents, until the server has given one. */
 export const newReference = (): string =>
   `TRD${VeltoConstants.userId}${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
 
-/** The posts of one group, or of one user's own space. Without a network it holds what was last seen. */
+/** The posts of one group, or of one user's own space. Without a network it has the posts seen last. */
 export class Discussion {
   readonly answer = new SuiteAnswer<readonly CollabPost[]>({
     ask: () => this.askNew(),
     findCopy: () => this.findCopy(),
   });
-  /** There are older ones. */
+  /** The server has older posts. */
   hasMore = false;
   private hasNews = false;
 
-  /** A space bears the code of its user. */
+  /** The id of a space is the code of its user. */
   constructor(
     readonly id: string,
     private readonly isSpace: boolean,
   ) {}
 
-  /** Hears of new posts until the given function is called. What was told while the line was broken is asked for. */
+  /** Loads new posts when the server reports them, also after a broken connection. The returned function ends this. */
   follow(): () => void {
     const refresh = () => void this.refresh();
     const take = (news: unknown) => understand(String(news), readNewsGroup) === this.id && refresh();
@@ -61,7 +61,7 @@ export class Discussion {
     return parseJson<{ POSTS: CollabPost[] }>(answer).POSTS;
   }
 
-  /** Loads new posts, and new comments on the last ones. News that come during a request are asked for after it. */
+  /** Loads new posts, and new comments on the last ones. If it is called during a request, another one follows. */
   async refresh(): Promise<void> {
     this.hasNews = this.answer.isLoading;
     await this.answer.reload();
@@ -96,7 +96,7 @@ export class Discussion {
     return posts;
   }
 
-  /** Resolves when the server has the post. The reference that came with its documents names it. */
+  /** Sends a post. Resolves when the server has it. The reference is that of its documents. */
   async save(message: string, reference: string): Promise<void> {
     const parameters = { postData: message, groupIdCollab: this.id, attachmentList: reference };
     const answer = await change('SAVE_POST', parameters, postServlet);

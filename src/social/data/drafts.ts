@@ -2,8 +2,8 @@ import { VeltoConstants } from '../../base/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 
 /**
- * What a user has written and not sent yet, by what it is about: whoever comes back finds it. It outlives the session,
- * which may end while somebody writes; nobody else sees it.
+ * Texts that a user has written and not sent yet, by their subject. They outlive the session, which may end while the
+ * user writes. Other users do not see them.
  */
 export function keepDrafts<Draft>(): () => Map<string, Draft> {
   const byUser = new Map<string, Map<string, Draft>>();

@@ -19,19 +19,19 @@ import { WriteBox } from './write-box.ts';
 
 const longest = 1000;
 
-/** What is commented on: a post, a document, a record, or a comment on it. */
+/** The subject of comments: a post, a document, a record, or another comment. */
 export interface CommentReference {
   objName: string;
   refSeries: string;
   refId: string;
-  /** Deeper answers stand beside each other. */
+  /** Number of levels of comments and replies. Deeper replies are shown on the last level. */
   maxLevels: number;
 }
 export const ofPost = (refId: string): CommentReference => ({ ...postObject, refId, maxLevels: 2 });
 
 const drafts = keepDrafts<string>();
 
-/** What is said under a post or a comment, newest first. */
+/** The comments on a post, or the replies to a comment, newest first. */
 export class CommentsPlugin extends Panel {
   private readonly shown = new Map<string, DisplayCommentPanel>();
   private readonly list = this.add(new Panel(h('div', { class: 'comments-comments' })));
@@ -39,7 +39,7 @@ export class CommentsPlugin extends Panel {
   private box: WriteBox | null = null;
   private boxStays = false;
   private total = 0;
-  /** Names the next comment: one that is sent again, since its answer was lost, is kept once. */
+  /** Reference of the next comment. If it is sent again after a lost answer, the server still keeps it once. */
   private nextName = newReference();
 
   constructor(
@@ -56,7 +56,7 @@ export class CommentsPlugin extends Panel {
     return `${this.reference.refSeries}/${this.reference.refId}`;
   }
 
-  /** The first comments, or all. Adds what is new, and leaves what is open or being written as it is. */
+  /** Adds new comments from the server. Open replies and texts that the user is writing stay. */
   take({ RM = 0, CMTS }: CommentList): void {
     const isOwn = ({ PI = '' }: CommentInfoBean) => [this.reference.refId.trim(), ''].includes(PI.trim());
     for (const [index, comment] of CMTS.filter(isOwn).entries()) {
@@ -69,13 +69,13 @@ export class CommentsPlugin extends Panel {
     if (replies.length) for (const comment of this.shown.values()) comment.takeReplies(replies);
   }
 
-  /** Replies can come in one list with comments. Those to other comments are left out here. */
+  /** Adds replies from a list that may also contain replies to other comments. */
   takeReplies(CMTS: CommentInfoBean[]): void {
     const isHere = ({ PI }: CommentInfoBean) => PI.trim() === this.reference.refId || this.shown.has(PI.trim());
     if (CMTS.some(isHere)) this.take({ RM: this.total, CMTS });
   }
 
-  /** So many there are. */
+  /** Sets the total number of comments, for the button that shows all. */
   expect(total: number): void {
     this.total = total;
     this.allButton.hidden = total <= this.shown.size;
@@ -87,7 +87,7 @@ export class CommentsPlugin extends Panel {
     this.shown.set(comment.CI, this.list.insert(new DisplayCommentPanel(comment, this), index));
   }
 
-  /** Asks for so many. */
+  /** Loads this many comments. */
   async load(count: number, isTopLevel = true): Promise<void> {
     const { refSeries, refId } = this.reference;
     const parameters = {
@@ -112,7 +112,7 @@ export class CommentsPlugin extends Panel {
     }
   }
 
-  /** Where nothing else leads to the box, it stays. */
+  /** Shows the box for a new comment. With `stays` it remains after sending, as no other button opens it. */
   offerBox(stays = true): WriteBox {
     this.boxStays ||= stays;
     this.box ??= this.insert(this.createBox(), 0);
@@ -184,7 +184,7 @@ class DisplayCommentPanel extends Panel {
     this.replies?.takeReplies(replies);
   }
 
-  /** So many replies there are by now. */
+  /** Sets the total number of replies. */
   expect(count: number): void {
     this.replies?.expect(count);
   }

@@ -10,14 +10,14 @@ import { WriteBox } from './write-box.ts';
 const longest = 500;
 interface Draft {
   text: string;
-  /** Names the post, and its documents until then. */
+  /** The id of the post and its documents until the post is sent. */
   reference: string;
   attached: number;
-  /** Where it shows. */
+  /** The composer that shows the draft. */
   composer?: PostComposer;
 }
 const emptyDraft = (): Draft => ({ text: '', reference: newReference(), attached: 0 });
-/** By group or space, with their documents. */
+/** Drafts by group or space, with their documents. */
 const drafts = keepDrafts<Draft>();
 
 /** Writes a post, with up to ten documents. */
@@ -75,10 +75,10 @@ export class PostComposer extends WriteBox {
     if (this.group?.isAttachMandatory === 'Y' && !this.draft.attached)
       throw new Error('Posts in this group need an attachment.');
     needNetwork();
-    // Documents that were added without a network go first: a post comes with all that belongs to it.
+    // Documents that were added without a network are sent first, so that the post is complete when it appears.
     if (this.draft.attached) await sendFilesOf(postObject.objName, this.draft.reference);
     await this.discussion.save(message, this.draft.reference);
-    // Whoever has left meanwhile and come back may have written on.
+    // The user may have left the screen, come back and written more meanwhile.
     const rest = this.draft.text === text ? '' : this.draft.text;
     Object.assign(this.draft, emptyDraft(), { text: rest });
     this.draft.composer!.showDraft();

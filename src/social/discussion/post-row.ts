@@ -11,7 +11,7 @@ import { CommentsPlugin, ofPost } from './comments.ts';
 import { VeltoReactionPlugin } from './reactions.ts';
 import { tellTime } from './time.ts';
 
-/** The documents of a post, to look at. */
+/** The documents of a post, which can only be viewed. */
 export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: VeltoCollabDataWrapper): Widget {
   const plugin = new AttachmentsPlugin();
   plugin.init({
@@ -32,7 +32,7 @@ export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: Vel
   return view;
 }
 
-/** One post with what was said about it. */
+/** One post with its reactions and comments. */
 export class PostRow extends Panel {
   private readonly reactions: VeltoReactionPlugin;
   private readonly comments: CommentsPlugin;

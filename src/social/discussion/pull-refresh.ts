@@ -1,9 +1,9 @@
 import { h, type Widget } from '../../kit/index.ts';
 
-/** So far a finger pulls before the list is asked for anew. */
+/** Distance that a finger pulls before the list reloads, in pixels. */
 const enough = 70;
 
-/** Asks for news when a finger pulls a list down at its top. */
+/** Reloads a list when a finger pulls it down at its top. */
 export function pullToRefresh(scroller: Widget, refresh: () => Promise<void>): void {
   const { element } = scroller;
   const turning = h('div', { class: 'refreshLoader' });
@@ -25,7 +25,7 @@ export function pullToRefresh(scroller: Widget, refresh: () => Promise<void>): v
     (event) => {
       if (start === null) return;
       pulled = event.touches[0]!.clientY - start;
-      // Whoever scrolls down first is no longer at the top.
+      // The user has scrolled down first, so the list is no longer at its top.
       if (element.scrollTop > 0 || pulled < 0) return rest();
       if (event.cancelable) event.preventDefault();
       const way = Math.min(pulled, 2 * enough) / 2;

@@ -30,7 +30,7 @@ interface Reaction {
   colour: string;
 }
 const neutral: Reaction = { label: 'Like', picture: mdiThumbUpOutline, colour: 'var(--ink-soft)' };
-/** By their ids. A tap gives the first one. */
+/** The reactions by their ids. A tap gives the first one. */
 const reactions: Record<string, Reaction> = {
   1: { label: 'Like', picture: mdiThumbUp, colour: '#1a63d6' },
   2: { label: 'Love', picture: mdiHeart, colour: '#c62828' },
@@ -66,7 +66,7 @@ class ReactionPicker extends Popup {
     this.listen(window, 'pointerdown', ({ target }) => this.element.contains(target as Node) || this.dispose());
   }
 
-  /** So far up or down a finger may stray from the row. */
+  /** Distance that a finger may leave the row upwards or downwards, in pixels. */
   private static readonly reach = 50;
 
   /** Follows the finger that has opened it. */
@@ -120,7 +120,7 @@ export class VeltoReactionPlugin extends Panel {
     this.draw();
   }
 
-  /** What the server tells. An answer that is still on its way knows better. */
+  /** Shows the server's reactions. Ignored while our own request runs, because its answer is newer. */
   take(data: Reactions): void {
     if (!this.isReady) return;
     this.data = data;
@@ -145,7 +145,7 @@ export class VeltoReactionPlugin extends Panel {
     );
   }
 
-  /** Shows the reaction at once. Where the server refuses it, all is as it was before. */
+  /** Shows the reaction at once, and sends it. If the server refuses it, the old one returns. */
   private async set(id: string): Promise<void> {
     if (!this.isReady || id === this.current) return;
     const before = this.current;

@@ -4,7 +4,7 @@ import { MenuEntry } from '../../contract/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { findEntry, loadObjDetails, type RecordReference } from '../../objects/index.ts';
 
-/** The suite's pages know dates in a form of their own. */
+/** Writes a value of a key for the suite's pages, which have their own form of dates. */
 function writeKey(value: string): string {
   const text = value.trim();
   try {

@@ -15,11 +15,11 @@ interface DiscussionSettings {
   discussion: Discussion;
   group?: VeltoCollabDataWrapper;
   canPost: boolean;
-  /** What the sub-header shows of the group or person. */
+  /** Elements about the group or person in the sub-header. */
   head: HTMLElement[];
 }
 
-/** The posts of a group or of somebody's space, and the documents that hang on them. */
+/** The posts of a group or of a user's space, and their documents. */
 export class DiscussionScreen extends WallToWallPanel {
   protected readonly discussion: Discussion;
   private readonly group?: VeltoCollabDataWrapper;
@@ -62,13 +62,13 @@ export class DiscussionScreen extends WallToWallPanel {
     this.showDocuments(false);
 
     this.moreButton.addEventListener('click', () => void discussion.more());
-    // Whoever scrolls on finds the next ones there already.
+    // Earlier posts load before the user reaches the end of the list.
     const end = new IntersectionObserver((news) => news.at(-1)!.isIntersecting && void discussion.more(), {
       root: this.content.element,
       rootMargin: '300px',
     });
     this.onDispose(() => end.disconnect());
-    // It tells of a beginning only: whoever is still at the end when posts have come needs the next ones too.
+    // The observer only reports a change. If the end is still in sight after posts have come, it must begin again.
     const lookAgain = () => {
       end.disconnect();
       if (!answer.isLoading && answer.failure === null) end.observe(this.moreButton);
@@ -79,7 +79,7 @@ export class DiscussionScreen extends WallToWallPanel {
     this.onDispose(discussion.follow());
     const refreshSeen = () => void (document.hidden || discussion.refresh());
     this.listen(window, 'online', refreshSeen);
-    // A line that broke while the app slept tells of it late.
+    // A connection that broke while the app slept reports it late.
     this.listen(document, 'visibilitychange', refreshSeen);
   }
 
@@ -129,7 +129,7 @@ export class DiscussionScreen extends WallToWallPanel {
     const { posts, hasMore, answer } = this.discussion;
     const { element: scroller } = this.content;
     const { activeElement } = document;
-    // What comes in above moves neither what the user writes nor what he reads. Most browsers see to the latter.
+    // New posts above must not move the text that the user writes or reads. Most browsers keep the latter in place.
     const isWriting = activeElement !== document.body && this.list.element.contains(activeElement);
     const isRead = scroller.scrollTop > 0 ? this.list.children[0]?.element : undefined;
     const isKept = isRead && CSS.supports('overflow-anchor', 'auto');

@@ -10,7 +10,7 @@ interface WriteBoxSettings {
   send(text: string): Promise<void>;
 }
 
-/** A text on its way to others. It leaves its box when the server has it. What went wrong stands below. */
+/** A box for a text that is sent to others. It is emptied when the server has the text. An error shows below it. */
 export class WriteBox extends Panel<HTMLFormElement> {
   readonly text = h('textarea', { class: 'write-text', rows: 1, dir: 'auto' });
   readonly tools = h('div', { class: 'write-tools' });

@@ -7,7 +7,7 @@ import { askMembers, me } from '../data/groups.ts';
 import { PeopleEditor, yesNo } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
-/** Who may post, as the group's record has it. */
+/** The people who may post, by the code in the group's record. */
 const posters = { A: 'Everyone', O: 'The owner', M: 'The moderator' };
 
 /** Makes a group, or changes one that the user owns. */
@@ -19,7 +19,7 @@ export class VeltoGroupPanel extends PeopleEditor {
   private readonly withoutDocuments;
   private readonly download;
   private readonly active;
-  /** Sent twice, it is still one group. */
+  /** Reference of the group. If it is sent twice, the server still makes one group. */
   private readonly reference = newReference();
 
   private constructor(
@@ -57,7 +57,7 @@ export class VeltoGroupPanel extends PeopleEditor {
     this.offerModerators(group?.groupModerator);
   }
 
-  /** The members are asked for first: what is not known cannot be changed. */
+  /** Opens the editor after the members have been loaded, because unknown members could not be changed. */
   static async edit(group: VeltoCollabDataWrapper | null, onSaved: () => void): Promise<void> {
     const told = group ? await whileBusy(() => askMembers(group.groupId)) : [];
     const members = told.map(({ MEMBER_NAME: name, MEMBER_ID: id, MEMBER_TYPE: kind }): Entity => ({ name, id, kind }));

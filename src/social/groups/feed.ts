@@ -10,7 +10,7 @@ import { groupPicture } from '../people/pictures.ts';
 import { VeltoGroupPanel } from './editor.ts';
 import { offerMeetings } from './meeting.ts';
 
-/** What is said in one group. */
+/** The posts of one group. */
 export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
   constructor(
     group: VeltoCollabDataWrapper,

@@ -62,7 +62,7 @@ export class VeltoCollabFeedPanel extends WallToWallPanel {
     );
   }
 
-  /** Where a notification or a path leads. Null when the user does not see that group. */
+  /** Opens the group that a notification or a path names. Null if the user does not see it. */
   async findFeed(id: string): Promise<VeltoMobileCollabFeedDetailPanel | null> {
     await this.refresh();
     const group = this.groups.find(({ groupId }) => groupId === id);

@@ -8,7 +8,7 @@ import { newReference } from '../data/discussion.ts';
 import { askMembers } from '../data/groups.ts';
 
 const hour = 3_600_000;
-/** Longer ones are slips: only an end after midnight may lie before the beginning. */
+/** Longest meeting. An end before the beginning counts as after midnight, unless the meeting gets longer than this. */
 const longest = 12 * hour;
 const asInput = (date: Date) => formatDate(date, "yyyy-MM-dd'T'HH:mm");
 
@@ -100,7 +100,7 @@ async function showMeetings(groupId: string, anchor: Element): Promise<void> {
   popup.showAt(anchor);
 }
 
-/** What can be done about meetings of a group. */
+/** Offers the actions for a group's meetings. */
 export function offerMeetings(groupId: string, anchor: Element): void {
   offerOptions(anchor, [
     { title: 'Start Now', run: () => new MeetingPopup(groupId, true).show() },

@@ -18,7 +18,7 @@ interface SocialEntry {
   open(title: string, parent: AppScreen): AppScreen;
 }
 
-/** A screen that is still open shows as it was left. */
+/** Returns the open screen with this key as the user has left it, or a new one. */
 const alive = (screenKey: string, create: () => AppScreen) => screenRegistry.get(screenKey) ?? create();
 
 const entries: SocialEntry[] = [
@@ -35,7 +35,7 @@ const entries: SocialEntry[] = [
   },
 ];
 
-/** Leads to the people of the app: one's own space, groups and circle. */
+/** The home of the collaboration, with the user's own space, groups and circle. */
 export class VeltoSocialPanel extends WallToWallPanel {
   override readonly screenKey = 'M_Social';
 
@@ -58,11 +58,11 @@ export class VeltoSocialPanel extends WallToWallPanel {
 
   override enter(): void {
     super.enter();
-    // Only the players of a device show them.
+    // Shared presentations need the player of a device.
     if (hasNativeShell()) void this.offerContents();
   }
 
-  /** What is shared with the device can be fetched while the user goes on. */
+  /** Offers to download shared presentations, while the user can go on. */
   private async offerContents(): Promise<void> {
     try {
       const { collabContents } = await import('../contents/index.ts');
@@ -86,7 +86,7 @@ export class VeltoSocialPanel extends WallToWallPanel {
     return feed ?? list;
   }
 
-  /** Where names can't be had, the code stands there: the space itself may show all the same. */
+  /** Opens the space of another user. If the names cannot be loaded, its title is the user's code. */
   private async openSpaceOf(id: string): Promise<AppScreen> {
     const people = await askEntities(['U']).catch(() => []);
     const { name } = people.find((person) => person.id === id) ?? { name: id };
@@ -94,7 +94,7 @@ export class VeltoSocialPanel extends WallToWallPanel {
   }
 }
 
-/** With a target it leads on to a group, or to the user's own space. */
+/** Opens the home of the collaboration. A target leads on to a group or a space. */
 export async function openSocial(title: string, target?: SocialTarget): Promise<AppScreen> {
   const home = screenRegistry.get('M_Social');
   const panel = home instanceof VeltoSocialPanel ? home : new VeltoSocialPanel(title || 'Social');

@@ -14,7 +14,7 @@ import './notifications.css';
 
 const follow = (target: string) => whileBusy(() => openScreen('redirect', target)).catch((error) => tellFailure(error));
 
-/** What the suite has told the user. Each message leads to what it is about, until it is cleared. */
+/** The suite's messages to the user. Each one opens its subject, and stays until it is cleared. */
 export class VeltoPushnotification extends WallToWallPanel {
   private readonly log: NotificationLog;
   private readonly list = h('ul', { class: 'notifications' });
@@ -68,7 +68,7 @@ export class VeltoPushnotification extends WallToWallPanel {
     try {
       await this.log.clear(messages);
       const buttons = [...this.list.querySelectorAll<HTMLElement>('.clearImg')];
-      // The next one comes under the finger, and under the keys.
+      // The next row moves under the finger, and gets the focus.
       keepFingersOff(buttons);
       buttons[Math.min(at, buttons.length - 1)]?.focus();
     } catch (error) {
@@ -77,7 +77,7 @@ export class VeltoPushnotification extends WallToWallPanel {
   }
 }
 
-/** What the user has shared with others. */
+/** The posts and documents that the user has shared with others. */
 export class MessageNotificationPlugin extends WallToWallPanel {
   private readonly messages = listOf(
     'GET_MESSAGES',

@@ -45,7 +45,7 @@ export class NotificationLog {
     return messages;
   }
 
-  /** Resolves when the server knows that these are done with. */
+  /** Clears messages. Resolves when the server has noted it. */
   async clear(messages: readonly VeltoNotification[]): Promise<void> {
     const ids = new Set(messages.map(({ msg_id }) => msg_id));
     if (!ids.size) return;

@@ -20,7 +20,7 @@ export function yesNo(label: string, isOn: boolean): { row: HTMLElement; box: HT
   return { row: h('label', { class: 'outertglHzPnl' }, h('span', {}, label), box), box };
 }
 
-/** Makes or changes a group or a circle. It closes when the server has it; until then all that was entered stays. */
+/** Makes or changes a group or a circle. The popup closes when the server has saved it. Until then all entries stay. */
 export abstract class PeopleEditor extends EntryPopup {
   protected readonly nameBox = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
   protected readonly descriptionBox = h('textarea', { rows: 2, dir: 'auto' });
@@ -60,7 +60,7 @@ export abstract class PeopleEditor extends EntryPopup {
     keepFingersOff([...this.element.querySelectorAll('button')]);
   }
 
-  /** Throws with words for the user where something is missing or the server refuses. */
+  /** Saves the entries. If one is missing or the server refuses, throws an error with a message for the user. */
   protected abstract save(): Promise<void>;
 
   protected addPage(name: string, ...parts: HTMLElement[]): void {

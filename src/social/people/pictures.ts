@@ -4,7 +4,7 @@ import { h, icon } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { Resources } from '../../styles/index.ts';
 
-/** The name stands beside it, so the picture tells nothing to a screen reader. */
+/** A user's picture. Screen readers skip it, because the name stands beside it. */
 export function userPicture(userId: string): HTMLImageElement {
   const picture = h('img', { class: 'person-picture', alt: '', loading: 'lazy' });
   picture.addEventListener('error', () => (picture.src = Resources.defaultUserImage.uri), { once: true });
@@ -12,7 +12,7 @@ export function userPicture(userId: string): HTMLImageElement {
   return picture;
 }
 
-/** Of a group or a circle. */
+/** The picture of a group or a circle. */
 export function groupPicture(docId: string): HTMLElement {
   const sign = h('span', { class: 'person-picture group-sign' }, icon(mdiAccountGroup));
   if (!docId.trim()) return sign;

@@ -2,9 +2,9 @@ import { isOffline } from '../../net/index.ts';
 
 const drawn = new WeakMap<HTMLElement, string>();
 
-/** Draws a list that has changed. One that has not stays: whoever comes back finds the keys on the row he left by. */
+/** Draws a list if it has changed. An unchanged one stays, so that the focus remains on the row that was opened. */
 export function drawRows<Row>(list: HTMLElement, rows: readonly Row[], create: (row: Row) => HTMLElement): boolean {
-  // The pictures of people come with the network.
+  // Pictures of people are missing without a network, so the list is drawn again when it returns.
   const text = JSON.stringify([rows, isOffline()]);
   if (drawn.get(list) === text) return false;
   drawn.set(list, text);

@@ -8,9 +8,9 @@ import { groupPicture, userPicture } from './pictures.ts';
 
 interface SearchSettings {
   title: string;
-  /** Whom it offers. */
+  /** The kinds that are offered: users, groups, circles. */
   kinds: readonly EntityKind[];
-  /** "MySpace" where the user shares out of his own space. */
+  /** "MySpace" if the user shares from his own space. */
   menu?: string;
   onSearch(entity: Entity): void;
 }
@@ -21,7 +21,7 @@ const suggestionLimit = 6;
 export const pictureOf = ({ id, kind }: Entity): HTMLElement => (kind === 'U' ? userPicture(id) : groupPicture(''));
 export const isSame = (one: Entity, other: Entity): boolean => one.id === other.id && one.kind === other.kind;
 
-/** All whom the user may name. */
+/** All users, groups and circles that the user may choose. */
 export async function askEntities(kinds: readonly EntityKind[], menu = ''): Promise<Entity[]> {
   const filter = kinds.join(',');
   const parameters = { action: 'SEARCH_IN_UCG', filter, Menu: menu };
@@ -52,12 +52,12 @@ export class VeltoSearchPlugin extends Widget {
     this.onDispose(() => suggestions.dispose());
   }
 
-  /** What was typed since the last choice. */
+  /** The text typed since the last choice. */
   get typed(): string {
     return this.box.value.trim();
   }
 
-  /** All candidates at once; after a failure the next letter asks again. */
+  /** Loads all candidates, once. After a failure the next letter asks again. */
   private ask(): Promise<Entity[]> {
     const { kinds, menu } = this.settings;
     return (this.asked ??= askEntities(kinds, menu).catch((error) => {
@@ -66,7 +66,7 @@ export class VeltoSearchPlugin extends Widget {
     }));
   }
 
-  /** Whose name begins with the text leads: a common surname would push him out. */
+  /** Finds candidates. Names that begin with the text come first, so that a common surname does not push them out. */
   private find(typed: string, entities: Entity[]): Entity[] {
     const wanted = typed.toLowerCase().split(/\s+/);
     const fits = ({ name }: Entity) => {
@@ -79,13 +79,13 @@ export class VeltoSearchPlugin extends Widget {
   }
 }
 
-/** People that are chosen for something, with the search that adds to them. */
+/** A list of chosen people, with a search that adds to it. */
 export class PeoplePicker extends Panel {
   private readonly list = h('ul', { class: 'people-chosen' });
   private readonly news = h('p', { class: 'people-news', role: 'status' });
   private readonly search: VeltoSearchPlugin;
 
-  /** Those who are fixed stay. `noteOf` tells more of somebody. */
+  /** People in `fixed` cannot be removed. `noteOf` returns a text below a name. */
   constructor(
     search: Omit<SearchSettings, 'onSearch'>,
     public chosen: Entity[] = [],
@@ -112,7 +112,7 @@ export class PeoplePicker extends Panel {
       this.chosen = this.chosen.toSpliced(at, 1);
       this.news.textContent = `${entity.name} is removed.`;
       this.draw();
-      // The next one comes under the finger, and under the keys.
+      // The next row moves under the finger, and gets the focus.
       keepFingersOff([this.list]);
       this.list.children[Math.min(at, this.chosen.length - 1)]?.querySelector('button')?.focus();
     };
@@ -134,13 +134,13 @@ export class PeoplePicker extends Panel {
     );
   }
 
-  /** Whoever has typed a name and not chosen anybody by it believes that it counts. */
+  /** Throws if a name was typed but nobody chosen, because the user may believe that it counts. */
   check(): void {
     const { typed } = this.search;
     if (typed) throw new Error(`Please choose somebody for "${typed}", or clear it.`);
   }
 
-  /** What has changed since those were chosen. */
+  /** The differences between an earlier choice and the current one. */
   changesSince(before: readonly Entity[]): { added: Entity[]; removed: Entity[] } {
     const lacks = (list: readonly Entity[]) => (entity: Entity) => !list.some((one) => isSame(one, entity));
     return { added: this.chosen.filter(lacks(before)), removed: before.filter(lacks(this.chosen)) };

@@ -29,7 +29,7 @@ interface Shared {
 
 const longest = 500;
 
-/** Sends a text and documents to users, groups and circles. It closes when the server has it. */
+/** Sends a text and documents to users, groups and circles. The popup closes when the server has them. */
 class SharePopup extends EntryPopup {
   private readonly text = h('textarea', {
     class: 'descriptionTextArea',
@@ -40,7 +40,7 @@ class SharePopup extends EntryPopup {
   });
   private readonly fault = h('p', { class: 'share-fault', role: 'alert' });
   private readonly people: PeoplePicker;
-  /** Sent twice, it is still shared once. */
+  /** Reference of the text. If it is sent twice, the server still shares it once. */
   private readonly reference = newReference();
   private isSharing = false;
 
@@ -164,11 +164,11 @@ async function openShare({ objName, key }: RecordReference): Promise<void> {
     ? new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries, REF_ID: key, VIEW_ONLY: true })
     : null;
   await documents?.load();
-  // What waits on the device nobody else could open.
+  // Documents that wait on this device could not be opened by others.
   const files = (documents?.shown ?? []).filter(({ id }) => !id.startsWith('#'));
   new SharePopup({ text: `${title} ${key}`, files }).show();
 }
 
-/** Documents that another part of the app wants to share in a group. */
+/** Opens the popup that shares documents in a group, for other parts of the app. */
 export const shareInGroup = (group: Entity, files: SharedFile[]): void =>
   new SharePopup({ text: '', files, recipients: [group] }).show();

@@ -6,7 +6,7 @@ import { isMe } from '../data/groups.ts';
 import { DiscussionScreen } from '../discussion/screen.ts';
 import { userPicture } from '../people/pictures.ts';
 
-/** The posts of one user's own space. In a colleague's one can answer, and only its owner posts. */
+/** The posts of one user's own space. Only the owner posts; colleagues can comment. */
 export class VeltoMySpace extends DiscussionScreen {
   override readonly screenKey: string;
 
@@ -18,7 +18,7 @@ export class VeltoMySpace extends DiscussionScreen {
       canPost: isMe(id),
       head: [userPicture(id), h('div', { class: 'discussion-name' }, h('b', { class: 'discussion-title' }, name))],
     });
-    // A colleague's space does not take the place of one's own.
+    // A colleague's space must not replace the user's own.
     this.screenKey = isMe(id) ? 'M_MySpace' : '';
   }
 }

@@ -3,7 +3,7 @@ import { readDataUrl } from '../../plugins/core/index.ts';
 import { OfflineCacheHandler } from './cache-map.ts';
 import { chooseStore, type ContentStore } from './content-store.ts';
 
-/** Where a document comes from, for the record that goes with its copy. */
+/** Record to which a cached document belongs. */
 export interface CachedPlace {
   objName: string;
   refSeries: string;
@@ -16,30 +16,30 @@ function blobOf(dataUrl: string, type: string): Blob {
   return new Blob([bytes], { type });
 }
 
-/** So many documents stay. */
+/** Greatest number of cached documents. */
 const limit = 100;
 
 /**
- * Pictures that were shown, for the next time. The app keeps files in the same database: the cache touches only what
- * stands in its own lists.
+ * Cache of pictures that were shown. The app has files in the same database, so the cache changes only those in its own
+ * lists.
  */
 export class ContentCache {
   private static instance: ContentCache | undefined;
-  /** The flag of the first call decides where the copies lie. */
+  /** Gives the cache. `isHosted` of the first call decides where the copies are stored. */
   static getInstance(isHosted: boolean): ContentCache {
     return (this.instance ??= new ContentCache(chooseStore(isHosted)));
   }
 
   private readonly lastUsed = new OfflineCacheHandler<number>('LAST_USED_DATA');
   private readonly localIds = new OfflineCacheHandler<string[]>('LOCAL_ID_DATA');
-  /** Local id by document. */
+  /** Local ids by document id. */
   private readonly documents = new OfflineCacheHandler<string>('LOCALID_DOC_ID_MAP');
 
   private constructor(private readonly store: ContentStore | null) {}
 
   getLocalId = (docId: string): string | null => this.documents.get(docId);
 
-  /** A copy that cannot be kept is no failure of the user's: the picture shows all the same. */
+  /** Stores a copy of a document. A failure is only logged, because the picture is shown all the same. */
   async cacheDocument(content: Blob, docId: string, fileName: string, place: CachedPlace): Promise<void> {
     if (!this.store) return;
     const now = Date.now();
@@ -74,7 +74,7 @@ export class ContentCache {
 
   private listIds = (): string[] => this.localIds.get('LOCAL_ID') ?? [];
 
-  /** Null for a document that is not here, or no longer. */
+  /** Reads a cached document; null when it is not in the cache. */
   async requestFile(docId: string): Promise<Blob | null> {
     const id = this.getLocalId(docId);
     if (!id || !this.store) return null;
@@ -100,7 +100,10 @@ export class ContentCache {
     if (docId !== undefined) await this.documents.remove(docId);
   }
 
-  /** What cannot be removed is tried again with the next document. */
+  /**
+   * Removes the documents that were not used for the longest time. If one cannot be removed, the next document's call
+   * tries again.
+   */
   async deleteLeastUsedFiles(): Promise<void> {
     const times = this.lastUsed.getAllData();
     const oldestFirst = this.listIds().sort((one, other) => (times[one] ?? 0) - (times[other] ?? 0));

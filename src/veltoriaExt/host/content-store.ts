@@ -51,7 +51,10 @@ const device: ContentStore = {
   },
 };
 
-/** A hosted page has no device. There the browser's database must have been made ready by the page's host. */
+/**
+ * Chooses the store of the cache. A hosted page has no device: it can only use the browser's database, if the page's
+ * host has prepared it.
+ */
 export function chooseStore(isHosted: boolean): ContentStore | null {
   if (getPreference().get('isTableCreated') === 'Yes') return database;
   return isHosted ? null : device;

@@ -4,7 +4,7 @@ import { fieldsOf } from '../../plugins/documents/index.ts';
 
 const longestDescription = 60;
 
-/** Inputs of the browser's own for what a user says about one document. */
+/** Plain inputs of the browser for the user's entries about one document. */
 export class PlainDetailForm extends Panel implements DetailForm {
   private readonly shows: (() => void)[] = [];
 

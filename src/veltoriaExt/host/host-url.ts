@@ -4,7 +4,7 @@ import { VeltoAlertBox } from '../../kit/index.ts';
 /** The module's own server is that of the page. */
 const hostUrl = '';
 
-/** Gives the server of plugins that are told of none. Other scripts find it on the window and the document. */
+/** Gives the server for plugins without a `HOST_URL`. Other scripts read it from the window and the document. */
 export function getHostUrl(): string {
   try {
     Object.assign(window, { hostURL: hostUrl });

@@ -26,8 +26,8 @@ const list = 'attachments_list_';
 const configuration = 'attch_data_';
 
 /**
- * What the server has told of a record, in web storage under the names that pages know. The list of documents is JSON
- * there. Small pictures live as long as the page.
+ * Stores the server's answers about a record in web storage, under the names that pages know. The list of documents is
+ * stored as JSON. Small pictures are kept in memory only.
  */
 export class StoredNotes implements Notes {
   private static readonly pictures = new Map<string, string>();

@@ -14,7 +14,7 @@ const settings = { viewMode: 2, zoomOnWheel: false, zoomOnTouch: false, backgrou
 
 export function openPageCropper(place: HTMLElement, picture: HTMLImageElement): CropTool | null {
   const { Cropper } = window as { Cropper?: PageCropperClass };
-  // A newer one has other functions, and the plugins bring it themselves.
+  // Newer versions have other functions. For those, the plugins use their own tool.
   if (typeof Cropper?.prototype?.getCroppedCanvas !== 'function') return null;
   place.append(picture);
   const cropper = new Cropper(picture, settings);

@@ -43,7 +43,7 @@ async function exchange(address: string, question: DocumentQuestion, isFile: boo
   }
 }
 
-/** Throws where an answer is none that can be used, with words for the user. */
+/** Throws an error with a message for the user when the answer cannot be used. */
 function check(answer: Answer, { parameters = {} }: DocumentQuestion): void {
   const { status, text } = answer;
   const isFile = answer.file !== undefined;

@@ -44,7 +44,7 @@ export function tell(error: unknown): void {
   if (!(error instanceof SuiteFailure && error.isKnown)) void VeltoAlertBox.getInstance().showAlert(messageOf(error));
 }
 
-/** A page that is none of the app's, as its plugins see it. */
+/** Surroundings of plugins on a page that does not belong to the app. */
 export function surroundingsFor(options: PluginOptions): Surroundings {
   const host = (options.HOST_URL ?? '').trim() || getHostUrl();
   const requests = new SuiteRequests(host.replace(/\/+$/, ''));

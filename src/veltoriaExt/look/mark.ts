@@ -1,6 +1,6 @@
 import { popupNews, type Widget } from '../../kit/index.ts';
 
-/** The module's sheets reach elements with this class, and what stands in them. */
+/** Style class of the module's widgets. Its style sheets apply only to elements with this class and their content. */
 const style = 'veltopluginext';
 
 export function mark<W extends Widget>(widget: W): W {
@@ -8,7 +8,7 @@ export function mark<W extends Widget>(widget: W): W {
   return widget;
 }
 
-/** Popups stand beside the widget that has opened them. */
+/** Marks popups too, because they are not inside the widget that has opened them. */
 export function markPopups(): void {
   popupNews.on('show', (popup) => void mark(popup as Widget));
 }

@@ -7,7 +7,7 @@ import {
   type MetadataKey,
 } from '../../plugins/core/index.ts';
 
-/** In the order by which pages may count them. */
+/** Content types, in the order by which pages may number them. */
 const contentTypes = [
   'IMAGE', 'VIDEO', 'PDF', 'TXT', 'MS_WORD', 'MS_EXCEL', 'MS_PRESENTATION', 'OO_WORD', 'OO_SPREADSHEET',
   'OO_PRESENTATION', 'ZIP', 'ANY_TYPE',

@@ -11,13 +11,13 @@ function readValue(name: MetadataKey, value: unknown): unknown {
   return metadataKeys[name].read(value);
 }
 
-/** What a page tells a plugin. A value of the wrong kind is told to the user, and ends the reading. */
+/** Reads the options that a page gives a plugin. It stops at the first value of a wrong kind, and tells the user. */
 export function readMetadata(metadata: MetadataMap): PluginOptions {
   const options: Record<string, unknown> = {};
   try {
     for (const [key, held] of metadata) {
       const { name } = key;
-      // A key that was named by its text is known to no plugin.
+      // A key that is given as a text is ignored.
       if (enums.MetadataKey[name] === key) options[name] = readValue(name as MetadataKey, held.getValue());
     }
   } catch (error) {

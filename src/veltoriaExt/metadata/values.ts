@@ -12,7 +12,7 @@ export class HeldValue {
   getValue(): unknown {
     return this.value;
   }
-  /** The page's own arrays are read by their text. */
+  /** True only for null: an array of the page does not count as one. */
   isArray(): boolean {
     return this.value === null;
   }
@@ -26,14 +26,14 @@ export function MetadataValue(value?: unknown): HeldValue {
   return new HeldValue(value);
 }
 
-/** What a plugin is told: values by key. */
+/** Options of a plugin: values by key. */
 export class MetadataMap extends Map<Constant, HeldValue> {
   override get(key: Constant): HeldValue {
     return super.get(key) ?? new HeldValue();
   }
 }
 
-/** The same for page scripts, which may put in nothing else. */
+/** Options of a plugin for page scripts. Only valid keys and values can be added. */
 export class PluginMetadata {
   private readonly held = new MetadataMap();
 

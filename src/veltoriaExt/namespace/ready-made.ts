@@ -12,7 +12,7 @@ import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 type Told = ((value: unknown) => void) | null | undefined;
 type Data = Partial<Record<MetadataKey | 'DOCUMENT_ID', unknown>> & { NAME?: string };
 
-/** Options by the names that a page has for them. */
+/** Reads the named options from a page's data. */
 const pick = (data: Data, ...names: MetadataKey[]): PluginOptions =>
   readOptions(names.filter((name) => data[name] !== undefined).map((name) => [name, data[name]]));
 
@@ -32,7 +32,10 @@ const ofImages = [
   'DOC_TYPE_ATTACH_FILTER', 'ENTERPRISE',
 ] as const; // prettier-ignore
 
-/** Each call has a plugin of its own: the next one may come before the answer. */
+/**
+ * Creates the ready-made functions. Most calls create a plugin of their own, because the next call may come before the
+ * answer.
+ */
 export const createMisc = () => {
   const misc = {
     /** The plugin behind `getCachedImage`, from its first call on. */

@@ -7,7 +7,7 @@ import { rootPanelOf } from '../record/index.ts';
 export class Widget {
   constructor(readonly mObj: KitWidget) {}
 
-  /** The page itself where no element is named. */
+  /** Wraps an element of the page; without an id, the page's body. */
   static asWidget = (elementId?: string | null): Widget => {
     const element = elementId ? document.getElementById(elementId) : document.body;
     if (!element) throw new Error(`The page has no element "${elementId}".`);

@@ -13,9 +13,9 @@ import './people.css';
 import { askPeople, createUserPicture, newReference } from './requests.ts';
 
 const loading = 'Loading...';
-/** So many characters a comment may have, as it travels. */
+/** Greatest length of a comment in the form in which it is sent. */
 const longest = 1000;
-/** So many comments come at first, where the page says nothing. */
+/** Number of comments that are loaded at first, unless the page sets another one. */
 const firstLoad = 2;
 
 /** Today's comments show their time, yesterday's say so, and older ones their day. */
@@ -27,7 +27,7 @@ export function tellTime(at: number, now = new Date()): string {
   return day === yesterday.toDateString() ? `Yesterday ${time}` : formatDate(new Date(at), 'dd/MM/yy hh:mm a');
 }
 
-/** Throws for a comment that lacks what every comment has. */
+/** Throws when a comment lacks a required value. */
 function checkComment(comment: CommentInfoBean): void {
   const texts = [comment.PI, comment.CI, comment.TX, comment.OI, comment.ON];
   if (texts.some((text) => typeof text !== 'string') || typeof comment.TS !== 'number')
@@ -72,7 +72,7 @@ class DisplayCommentPanel extends Panel {
     this.replies.prepend(reply.element);
   }
 
-  /** After a failure the link is there again. */
+  /** Loads the replies in place of the link. After a failure, the link is shown again. */
   private async showReplies(button: HTMLButtonElement, count: number): Promise<void> {
     const text = button.textContent;
     button.textContent = loading;
@@ -116,7 +116,7 @@ class ComposeCommentPanel extends Panel {
     this.text.focus();
   }
 
-  /** What the server has refused stays in the box. */
+  /** Sends the reply. If the server refuses it, the text stays in the box. */
   private async post(): Promise<void> {
     const { answered, plugin } = this;
     const text = writeCommentText(this.text.value).trim();
@@ -144,7 +144,7 @@ interface Range {
   isTopLevel: boolean;
 }
 
-/** What people say about a record, for a page that is none of the app's. They answer each other there. */
+/** Comments about a record and replies to them, on a page that does not belong to the app. */
 export class CommentsPlugin implements Plugin {
   surroundings!: Surroundings;
   private options: PluginOptions = {};
@@ -214,7 +214,7 @@ export class CommentsPlugin implements Plugin {
     return typeof RM === 'number' ? Math.trunc(RM) : 0;
   }
 
-  /** A reply may come before the comment that it answers. */
+  /** Shows comments. A reply may come before its comment in the list, so it waits for that. */
   private take(comments: CommentInfoBean[]): void {
     let waiting = comments.filter((comment) => {
       try {
@@ -247,7 +247,7 @@ export class CommentsPlugin implements Plugin {
     this.box.answer(comment);
   }
 
-  /** An answer to a comment of the deepest level stands beside it. */
+  /** Sends a reply. A reply to a comment of the deepest level is added beside that comment. */
   async post(answered: DisplayCommentPanel, text: string, reference: string): Promise<void> {
     const { OBJ_NAME = '', REF_SERIES = '', COMMENTS_MAX_LEVELS: deepest = 0 } = this.options;
     const isDeepest = deepest > 0 && answered.level >= deepest;

@@ -4,7 +4,9 @@ import { socialServlet } from '../../contract/index.ts';
 import { h, icon } from '../../kit/index.ts';
 import { refuseServerError, type Surroundings } from '../../plugins/core/index.ts';
 
-/** Asks for something of people, and throws with words for the user where the server refuses. */
+/**
+ * Sends a request about shares, comments or users. Throws an error with a message for the user when the server refuses.
+ */
 export async function askPeople(
   surroundings: Surroundings,
   action: string,
@@ -14,7 +16,7 @@ export async function askPeople(
   return refuseServerError(await surroundings.ask({ ...question, parameters: { action, ...parameters } }));
 }
 
-/** Names a share or a comment: the server takes it once, however often it arrives. */
+/** Creates an id for a share or a comment, by which the server recognises one that is sent again. */
 export const newReference = (): string => `X${Date.now().toString(36)}${getRandomNumber().toString(36)}`;
 
 export const userPictureAddress = (userId: string, { addressOf }: Pick<Surroundings, 'addressOf'>): string =>

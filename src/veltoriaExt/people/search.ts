@@ -12,7 +12,7 @@ interface SearchSettings {
 }
 
 const kindNames: Record<EntityKind, string> = { U: '', G: 'Group', C: 'Circle' };
-/** So many names are offered at a time. */
+/** Greatest number of names that are offered. */
 const limit = 20;
 
 const wordsOf = (text: string) => text.toLowerCase().split(/\s+/).filter(Boolean);
@@ -41,7 +41,7 @@ export class VeltoSearchPlugin extends Widget {
     this.listen(box, 'input', () => void this.suggest());
   }
 
-  /** After a failure the next letter asks again. */
+  /** Loads the users and groups once. After a failure, the next letter loads them again. */
   private ask(): Promise<Entity[]> {
     const { kinds, menu } = this.settings;
     this.candidates ??= askPeople(this.surroundings, 'SEARCH_IN_UCG', { filter: kinds.join(','), Menu: menu })

@@ -99,7 +99,7 @@ class SharePopup extends DialogPopup {
     this.people.append(row);
   }
 
-  /** What the server has not taken stays as it is. */
+  /** Sends the post. If the server does not accept it, the popup stays open with the user's entries. */
   private async share(): Promise<void> {
     if (this.shareButton.disabled) return;
     if (!this.chosen.size) return say('Please choose with whom you want to share this.');
@@ -142,7 +142,7 @@ export class VeltoSharePlugin implements Plugin {
     this.popup?.dispose();
     this.popup = new SharePopup(this.options, surroundingsOf(this.options));
     const { popup } = this;
-    // What was written is there again when the user comes back.
+    // The text is shown again when the user opens the popup again.
     popup.events.on('hide', () => (this.options = { ...this.options, POST_DESCRIPTION: popup.post }));
     popup.show();
     return popup;

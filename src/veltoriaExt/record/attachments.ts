@@ -12,13 +12,13 @@ export interface PageCallback {
   failure?: (reason: string) => void;
 }
 
-/** What a page hears of a document that was changed behind one of its pictures. */
+/** Data for a page about a document that was changed through one of its pictures. */
 type PictureNews = Record<'ACTION' | 'DOC_ID', string> &
   Partial<Record<'DOC_TYPE' | 'FILE_TYPE' | 'FILE_NAME', string>>;
 
-/** The documents of one record on a page that is none of the app's. */
+/** The documents of one record, on a page that does not belong to the app. */
 export class AttachmentsPlugin extends EngineAttachments {
-  /** Forms of the page find the ids of all documents under the record's id. */
+  /** Hidden field with the ids of all documents, for forms of the page. Its element id is the record's id. */
   private readonly ids = h('input', { type: 'hidden' });
 
   constructor() {
@@ -81,7 +81,7 @@ export class AttachmentsPlugin extends EngineAttachments {
     return image;
   }
 
-  /** The document behind a picture leaves the server, and the page hears what has come in its place. */
+  /** Removes the old document of a picture from the server, and tells the page about the new one. */
   private async follow(docId: string, event: DoneEvent, { success, failure }: PageCallback): Promise<void> {
     const { action } = event;
     if (action !== 'REPLACE' && action !== 'DELETE') return;
@@ -98,7 +98,7 @@ export class AttachmentsPlugin extends EngineAttachments {
     success?.(news);
   }
 
-  /** A picture under an address that the page names. The device keeps it from the first time on. */
+  /** Creates a picture from an address that the page gives. The device stores it when it is first shown. */
   getCachedImage(address: string): HTMLImageElement {
     const image = h('img', { alt: '' });
     const cache = this.options.ENABLE_IMAGE_CACHING

@@ -4,8 +4,8 @@ import { ContentPlugin as EngineContent } from '../../plugins/documents/index.ts
 import { mark } from '../look/index.ts';
 
 /**
- * Documents of a record in a popup that the page shows. What leaves the record stays on the server: the page hears of
- * it, and decides.
+ * Documents of a record in a popup that the page shows. Deleted documents stay on the server: the page is told, and
+ * decides.
  */
 export class ContentPlugin extends EngineContent {
   constructor() {

@@ -5,7 +5,8 @@ import { hasUnsavedScreen } from './stage.ts';
 const question = 'Message : Are you sure? You will loose the changes you have made in this entry.';
 
 /**
- * Asks whether to give up what was entered, by default in any open screen. True without a question where nothing was.
+ * Asks the user whether to lose unsaved entries, by default those of all open screens. True without a question when
+ * there are none.
  */
 export const confirmLoss = async (isUnsaved = hasUnsavedScreen()): Promise<boolean> =>
   !isUnsaved || VeltoAlertBox.getInstance().showConfirm(question, 'Warning');

@@ -141,12 +141,12 @@ test('a tablet shows the menu beside the page, until it is collapsed', async () 
   expect(orders.backButton.hidden).toBe(true);
   state.setMenuCollapsed(true);
   expect([state.sideMenuWidth, ...widths()]).toEqual([0, 0, 1024]);
-  // Upright, menu and page take turns.
+  // While the menu is collapsed, either the menu or the page shows.
   orders.goBack();
   expect([state.sideMenuWidth, ...widths()]).toEqual([0, 1024, 0]);
   orders.enter();
   expect([orders.backButton.hidden, ...widths()]).toEqual([false, 0, 1024]);
-  // What lies under the menu is not what the user came from.
+  // Back must not lead to the page that the menu covers.
   menu.enter();
   open('Items').goBack();
   expect(state.currentScreen).toBe(menu);

@@ -1,4 +1,4 @@
-/** What a header shows. */
+/** The parts of a header. */
 export interface HeaderParts {
   left: Element | null;
   title: string;
@@ -15,15 +15,15 @@ export function replaceHeaderBar(draw: ((parts: HeaderParts) => void) | null): v
 
 export const isHeaderBarReplaced = (): boolean => drawInShell !== null;
 
-/** The screen that shows tells what its header has by now. */
+/** Sets the header of the visible screen. */
 export function drawHeaderBar(parts: HeaderParts): void {
   screenParts = parts;
   drawInShell?.(parts);
 }
 
 /**
- * Lends the native shell's header to what stands in front of the screen, until null gives it back. False where the page
- * draws its headers itself.
+ * Gives the native shell's header to something in front of the screen; null gives it back to the screen. False when the
+ * page draws its headers itself.
  */
 export function lendHeaderBar(parts: HeaderParts | null): boolean {
   const shown = parts ?? screenParts;

@@ -36,7 +36,7 @@ export class NavigationGrid extends Panel {
     this.cells[this.getColumn(slot)]?.put(part);
   }
 
-  /** A footer whose buttons are too wide for one row has two. */
+  /** Whether the buttons are too wide for one row and take two. */
   get isWrapped(): boolean {
     const [first, last] = [this.cells[0]!.element, this.cells.at(-1)!.element];
     return last.offsetTop > first.offsetTop + first.offsetHeight / 2;

@@ -10,7 +10,7 @@ export function partId(part: FramePart, side: Side = 'Page'): string {
 
 const partOf = (part: FramePart, side?: Side) => document.getElementById(partId(part, side));
 
-/** Blurs what shows, while something private or unfinished stands over it. */
+/** Blurs the screen while something private or unfinished is in front of it. */
 export function setBlurClass(blurred: boolean): void {
   const parts = [partOf('Contents'), partOf('Footer')];
   if (isTablet()) parts.push(partOf('Header'), partOf('Contents', 'Menu'), partOf('Footer', 'Menu'));

@@ -14,7 +14,7 @@ export interface PagedTable {
   setVisibleRange(start: number, pageSize: number): void;
 }
 
-/** What every pager can do; how it looks is its own. */
+/** Base of the pagers. Each subclass has a look of its own. */
 abstract class Pager extends Widget {
   protected table: PagedTable | null = null;
   private stopListening = () => {};

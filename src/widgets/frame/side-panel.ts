@@ -3,7 +3,7 @@ import { h, icon, Slot, type WidgetLike } from '../../kit/index.ts';
 
 /** A panel beside a screen's content, on a phone over it. It is hidden while it is empty. */
 export class SidePanel extends Slot {
-  /** Where the panel stands beside the content, it takes most of the room or gives it back. */
+  /** Button that makes the panel beside the content wider, or narrow again. */
   private readonly resizeButton = h('button', {
     type: 'button',
     class: 'side-panel-size',

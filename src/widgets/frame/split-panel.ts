@@ -6,7 +6,10 @@ import { Stage } from './stage.ts';
 export type Side = 'Menu' | 'Page';
 
 const menuShare = 0.28;
-/** A finger takes the border between menu and page when it is so near, and moves it when it goes far enough. */
+/**
+ * Distances in pixels: how near to the border between menu and page a finger must start, how far it must pull to move
+ * the border, and how far it may drift up or down.
+ */
 const [grip, farEnough, maximalDrift] = [45, 100, 45];
 
 export const isTablet = () => VeltoGlobal.getInstance().deviceType === 'Tablet';
@@ -44,7 +47,10 @@ export class VeltoParentSplitPanel extends Widget {
     if (isTablet()) this.repaint();
   }
 
-  /** On a tablet alone: elsewhere the page has all of its fingers to itself. */
+  /**
+   * Lets a finger move the border between menu and page. Only tablets have one; on other devices the page handles all
+   * touches.
+   */
   private followBorder(): void {
     if (this.isFollowing) return;
     this.isFollowing = true;
@@ -59,7 +65,7 @@ export class VeltoParentSplitPanel extends Widget {
     });
   }
 
-  /** Pulled to the left the menu goes, pulled to the right it comes back. */
+  /** Hides the menu when the border is pulled to the left, and shows it when it is pulled to the right. */
   private moveBorder(): Drag {
     const state = VeltoGlobal.getInstance();
     const border = state.sideMenuWidth;
@@ -77,7 +83,7 @@ export class VeltoParentSplitPanel extends Widget {
       drop: ({ right }) => {
         if (isOver) return;
         if ((border ? -right : right) < farEnough) return this.updateUI();
-        // Without the menu beside it the page gets all the room, also when the menu was used last.
+        // When the menu is hidden, the page gets all the room, even if the menu was used last.
         if (border && this.pageSide.shown) state.currentScreen = this.pageSide.shown;
         state.setMenuCollapsed(border > 0);
       },
@@ -89,7 +95,7 @@ export class VeltoParentSplitPanel extends Widget {
     return side === 'Menu' && isTablet() ? this.menuSide : this.pageSide;
   }
 
-  /** What the page beside the menu is about. */
+  /** The object that the page beside the menu shows. */
   get openObject(): ShownObject | null {
     return (isTablet() && !this.isMenuAlone && this.pageSide.shown?.object) || null;
   }
@@ -99,8 +105,8 @@ export class VeltoParentSplitPanel extends Widget {
   }
 
   /**
-   * Where a page leads back to: never to the menu beside it, but to one that it covers. What lies unseen under the menu
-   * is passed by, except for an open transaction.
+   * The screen to which Back leads from a page. It is never the menu beside the page, but may be a menu that the page
+   * covers. A page that is hidden under the menu is skipped, unless it has an open transaction.
    */
   wayBack(before: AppScreen | null, isFromMenu: boolean): AppScreen | null {
     const menu = this.menuSide.shown;
@@ -124,7 +130,7 @@ export class VeltoParentSplitPanel extends Widget {
     this.events.emit('page', this.pageSide.shown);
   }
 
-  /** The menu stands open beside the page only where the screen is wide. */
+  /** Opens the menu beside the page if the screen is wider than high, and hides it otherwise. */
   repaint(): void {
     this.followBorder();
     const { clientWidth, clientHeight } = document.documentElement;

@@ -59,7 +59,8 @@ export class Stage {
 
   show(screen: StagedScreen): void {
     if (this.isOnWay(screen)) {
-      // Whoever returns leaves behind what he has opened since. What is unsaved stays on the way: Back leads to it.
+      // Going back drops the screens that were opened since this one. Unsaved screens stay on the way, so that Back
+      // leads to them.
       const unsaved = this.way.findLastIndex((one) => one.isUnsaved);
       this.way.length = Math.max(this.way.lastIndexOf(screen), unsaved) + 1;
     }
@@ -76,7 +77,7 @@ export class Stage {
     Stage.disposeUnreachable();
   }
 
-  /** The second tap of a double tap on the screen before must not press what has come up under the finger. */
+  /** Disables the controls for a moment: the second tap of a double tap must not press a control of the new screen. */
   private restControls(): void {
     const { classList } = this.element;
     classList.add('resting-controls');
@@ -84,7 +85,7 @@ export class Stage {
     this.resting = window.setTimeout(() => classList.remove('resting-controls'), doubleTap);
   }
 
-  /** Takes the screen off the way back, where the user has come to it last. */
+  /** Removes the last visit to a screen from the way back. */
   leave(screen: StagedScreen): void {
     if (this.isOnWay(screen)) this.way.splice(this.way.lastIndexOf(screen), 1);
   }

@@ -45,7 +45,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   /** Charts and calendars take the full width of a window; texts and forms only a readable column. */
   readonly isWide: boolean = false;
 
-  /** Opened from the menu when that stood alone. */
+  /** Whether the screen was opened from the menu while the menu filled the window. */
   private isFromMenu = false;
 
   isFromSidePanel = false;
@@ -115,7 +115,10 @@ export class WallToWallPanel extends Panel implements AppScreen {
     return part;
   }
 
-  /** Takes the place of the one before. It slides away while the user scrolls down, and returns when he scrolls up. */
+  /**
+   * Sets the bar under the header, in place of the one before. It slides away while the user scrolls down, and returns
+   * when he scrolls up.
+   */
   addSubHeader(part: WidgetLike): void {
     try {
       this.subHeader.put(part);
@@ -176,7 +179,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     return this.sidePanel.isOpen;
   }
 
-  /** A phone has no room for both. */
+  /** Whether the side panel covers the content, as on a phone, which has no room for both. */
   get isSidePanelOverContent(): boolean {
     return this.isSidePanelOpen && this.sidePanel.element.offsetWidth >= this.content.element.offsetWidth;
   }

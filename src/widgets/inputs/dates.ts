@@ -32,10 +32,10 @@ function readFirst(text: string, patterns: string[]): Date | null {
   return null;
 }
 
-/** Between day and year the suite means the month, in small letters too. */
+/** Reads "mm" between day and year as the month, as the suite means it. */
 const withMonth = (pattern: string) => pattern.replace(/^dd-mm-/, 'dd-MM-');
 
-/** With points, dashes or spaces between them, too, the first of three numbers is the day where dates begin with it. */
+/** Puts slashes between the numbers of a date, in place of points, dashes or spaces. */
 const withSlashes = (text: string) => text.trim().replace(/[-./\s]+/g, '/');
 
 /** A date as text in the server's pattern: typed, pasted, or chosen in the device's own picker. */
@@ -73,7 +73,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     return withMonth(this.settings.format || VeltoConstants.applDateFormat);
   }
 
-  /** Null when the field holds none. */
+  /** The date in the field; null when there is none. */
   get date(): Date | null {
     const patterns = [this.format, VeltoConstants.applDateFormat];
     // "05/06/26" is not a day of the year 26.
@@ -129,7 +129,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     return this.settings.format ? value : shownDay(value);
   }
 
-  /** It is made when it is first needed, because a form may have many dates. */
+  /** Creates the picker when it is first needed, because a form may have many dates. */
   private getPicker(): DevicePicker {
     const { control: box, format } = this;
     const { label = 'date', minuteStep } = this.settings;
@@ -164,7 +164,7 @@ export class VeltoDateRangePicker extends Panel {
     this.to.min = this.from.date;
     this.from.control.addEventListener('change', ({ isTrusted }) => {
       this.to.min = this.from.date;
-      // After a choice with the mouse the second date comes next. Whoever types or touches goes there himself.
+      // After a choice with the mouse, the focus moves to the second date. Users who type or touch go there themselves.
       if (!isTrusted && this.from.date && !bringsKeyboard()) this.to.control.focus();
     });
   }

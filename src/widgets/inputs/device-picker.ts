@@ -7,7 +7,7 @@ export interface DevicePickerSettings {
   box: HTMLInputElement;
   /** Pattern of that text. With hours in it, the time is chosen too. */
   format: string;
-  /** What is chosen, for screen readers. */
+  /** Name of the date, for screen readers. */
   label: string;
   /** Minutes between the times that are offered. */
   minuteStep?: number;
@@ -15,16 +15,19 @@ export interface DevicePickerSettings {
   readEarliest?(): Date | null;
 }
 
-/** In iOS each turn of a wheel is a change. The choice is made when the picker closes and takes the focus away. */
+/**
+ * Whether the picker has wheels, as in iOS. There each turn fires "change", so the choice counts when the picker closes
+ * and loses the focus.
+ */
 const isTurned = CSS.supports('-webkit-touch-callout', 'none');
 
 /**
- * The device's own input for a date. iOS opens it for a finger and for no call, so on a device with fingers it lies
- * over the text box, transparent. Elsewhere a button opens it.
+ * The device's own input for a date. iOS opens it for a touch only, not by a call, so on touch devices it lies over the
+ * text box, transparent. On other devices a button opens it.
  */
 export class DevicePicker {
   readonly element: HTMLInputElement;
-  /** It lies over the text box. */
+  /** Whether the picker lies over the text box, for touches. */
   readonly isTouched = bringsKeyboard();
   private readonly pattern: string;
   private isChanged = false;
@@ -47,20 +50,23 @@ export class DevicePicker {
     this.element.addEventListener(isTurned ? 'blur' : 'change', () => this.finish());
   }
 
-  /** Opens it for a press on something else. In iOS the focus does that, if anything. */
+  /** Opens the picker after a press on something else. In iOS only the focus may open it. */
   open(): void {
     this.refresh();
     if (this.isTouched) this.element.focus();
-    // One that has just been made would open in the corner of the window, if nobody had measured it.
+    // Measuring forces a layout. Without it, a new picker would open in the corner of the window.
     this.element.getBoundingClientRect();
     try {
       this.element.showPicker();
     } catch {
-      // The device opens it for a fresh press only; the next one will do.
+      // The browser opens the picker only shortly after a press. The next press will open it.
     }
   }
 
-  /** Takes over the date of the text box. A press is too late for it: browsers open the picker with what it holds. */
+  /**
+   * Copies the date of the text box into the picker. It must happen before a press, because browsers open the picker
+   * with the date that it has.
+   */
   refresh(): void {
     if (this.isTelling) return;
     const textOf = (date: Date | null | undefined) => (date ? formatDate(date, this.pattern) : '');
@@ -82,7 +88,10 @@ export class DevicePicker {
     this.tell('change');
   }
 
-  /** What is said of the text box meanwhile must not change a date that is still being entered here. */
+  /**
+   * Fires an event of the text box. `refresh` is blocked meanwhile, so that it does not change a date that the user is
+   * still choosing.
+   */
   private tell(event: 'input' | 'change'): void {
     this.isTelling = true;
     this.settings.box.dispatchEvent(new Event(event, { bubbles: true }));

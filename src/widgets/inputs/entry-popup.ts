@@ -11,7 +11,8 @@ export abstract class EntryPopup extends DialogPopup {
     const button = (text: string, style: string, press: () => void) => {
       const className = `${style} addAnotherIcon-${VeltoConstants.themeName}`;
       const element = h('button', { type: 'button', class: className }, text);
-      // A field that is left may grow and move the button, whose press would be lost: it is left with the click.
+      // A field may grow when it loses the focus, and move the button away from the press. So the focus moves only with
+      // the click.
       element.addEventListener('mousedown', (event) => event.preventDefault());
       element.addEventListener('click', () => {
         element.focus();
@@ -31,7 +32,7 @@ export abstract class EntryPopup extends DialogPopup {
     );
   }
 
-  /** For what takes a while to enter: the user is asked before it goes. */
+  /** Asks the user before "Cancel" drops his entries. Meant for popups that take a while to fill in. */
   protected guardEntries(): void {
     this.element.addEventListener('input', () => (this.isTyped = true));
   }

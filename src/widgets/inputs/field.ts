@@ -26,7 +26,7 @@ export interface FieldSettings {
   fieldId: string;
   host: FieldHost;
   label?: string;
-  /** Told under the field, and read out with it. */
+  /** Text under the field, which screen readers read with it. */
   description?: string;
   required?: boolean;
   readOnly?: boolean;
@@ -77,8 +77,8 @@ export class FormFieldErrorDecorator {
 }
 
 /**
- * A control with its floating label. It is three elements until more is needed; a form builds dozens at once.
- * `show` and `read` run before a subclass has fields of its own: what they need stands in the settings.
+ * A control with its floating label. It begins with three elements, because a form builds dozens of fields at once.
+ * `show` and `read` run before the fields of a subclass exist, so they can use only the settings.
  */
 export class InputField<
   C extends HTMLElement = HTMLElement,
@@ -86,7 +86,7 @@ export class InputField<
 > extends Widget<HTMLDivElement> {
   declare protected tokens: Tokens | undefined;
   private decorator: FormFieldErrorDecorator | undefined;
-  /** The value that the user has not touched since. */
+  /** The last value that was set or committed. */
   protected committed: string;
   private message = '';
 
@@ -137,7 +137,7 @@ export class InputField<
     this.committed = this.value;
   }
 
-  /** What the control holds. */
+  /** Reads the value of the control. */
   protected read(): string {
     return (this.control as unknown as HTMLInputElement).value;
   }
@@ -146,17 +146,17 @@ export class InputField<
     if (control.value !== value) control.value = value;
   }
 
-  /** What is shown of one of several values. */
+  /** Text that shows one of several values. */
   protected labelOf(value: string): string {
     return value;
   }
 
-  /** Shows what the editor has for the field by now. */
+  /** Shows the editor's current value. */
   refresh(): void {
     this.value = this.settings.host.getValue(this.fieldId);
   }
 
-  /** What is wrong with what the user has left in the control; the empty text when nothing is. */
+  /** Error in the text of the control; the empty text when there is none. */
   protected faultOf(): string {
     return '';
   }
@@ -200,7 +200,7 @@ export class InputField<
     else if (event.type === 'input') this.keep(event);
   }
 
-  /** Hands the editor what stands in the field. */
+  /** Passes the field's value to the editor. */
   protected keep(_event?: Event): void {
     this.error = '';
     this.settings.host.setValue(this.fieldId, this.value);

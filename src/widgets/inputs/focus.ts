@@ -2,7 +2,7 @@ import { VeltoGlobal } from '../../base/index.ts';
 import { partId, textBoxFocus, type FramePart } from '../frame/index.ts';
 import { InputField } from './field.ts';
 
-/** Where fingers do the work, a text box with the focus brings up a keyboard, which hides half of the page. */
+/** Whether the focus in a text box opens a keyboard on the screen, which hides half of the page. */
 export const bringsKeyboard = (): boolean => matchMedia('(pointer: coarse)').matches;
 
 /** Has Tab pass over the button at the end of a text box, which would take what is typed next. Alt+Down presses it. */

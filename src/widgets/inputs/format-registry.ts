@@ -1,7 +1,7 @@
 import type { FormField } from '../../contract/index.ts';
 import type { Widget } from '../../kit/index.ts';
 
-/** A field as its format knows it. The editor owns the value: a format gets a text and hands texts back. */
+/** The field that a format draws. The editor owns the value; the format reads and reports texts. */
 export interface FormatField extends Pick<FormField, 'format' | 'options'> {
   readonly fieldId: string;
   readonly label: string;
@@ -10,9 +10,9 @@ export interface FormatField extends Pick<FormField, 'format' | 'options'> {
   change(value: string, isTyping?: boolean): void;
 }
 
-/** What a format draws. It holds no value, only how one shows. */
+/** The widget that a format draws. It shows the value but does not store it. */
 export interface FormatView extends Widget {
-  /** Draws what the editor has by now, and reports nothing. */
+  /** Shows the editor's current value, without reporting a change. */
   show(value: string): void;
 }
 
@@ -20,7 +20,10 @@ export type Format = (field: FormatField) => FormatView;
 
 const formats = new Map<string, () => Promise<Format>>();
 
-/** For a feature's `contribution.ts`: who draws the fields whose layout tells one of these formats or edit styles. */
+/**
+ * Registers a format from a feature's `contribution.ts`. It draws the fields whose layout has one of these formats or
+ * edit styles.
+ */
 export function registerFormat(names: string[], load: () => Promise<Format>): void {
   for (const name of names) formats.set(name, load);
 }

@@ -17,10 +17,10 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
   constructor(settings: FormatSettings) {
     super(h('div', { role: 'group', 'aria-label': settings.label }), settings, 'custom');
     this.element.classList.add('formatField');
-    // Screen readers know no group that must be filled, but they read what is said of one.
+    // A group cannot be marked as required, but screen readers read its description.
     this.control.removeAttribute('aria-required');
     if (settings.required) this.control.setAttribute('aria-description', 'Must be filled');
-    // The group has no use for the focus, what stands in it has.
+    // The focus goes to the first control of the group.
     this.control.focus = (options) =>
       this.control
         .querySelector<HTMLElement>(':is(input, textarea, select, button, [tabindex="0"]):not(:disabled, [inert] *)')
@@ -75,7 +75,7 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
     this.view?.show(value);
   }
 
-  /** What happens in the parts of a format is the format's own matter. */
+  /** Ignores events of the format's controls, which the format handles itself. */
   override handleEvent(event: Event): void {
     if (event.target === this.control) super.handleEvent(event);
   }

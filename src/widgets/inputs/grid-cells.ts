@@ -107,7 +107,7 @@ export class VeltoCustomCell {
     const started = await this.startEdit(cell);
     if (!started && !this.edited) this.goTo(cell);
     const input = this.edited?.input;
-    // By keys, a date is typed.
+    // The picker opens for a press only. Keyboard users type the date.
     if (started && isPressed && input instanceof VeltoDateBox) input.openPicker();
   }
 
@@ -260,7 +260,7 @@ export class VeltoCustomCell {
 
 /** A cell that only shows its value. */
 export const VeltoCustomTextCell = {
-  /** What a list calls the value; of several values the first. */
+  /** Shows the list's text for a value; of several values, the first one. */
   async viewValue(listName: string, cell: HTMLElement, value: string): Promise<void> {
     const options = parseDataModelJsonToOptionMap(await loadScopeDataList(listName, true));
     const texts = new Map([...options].map(([text, id]) => [id, text]));

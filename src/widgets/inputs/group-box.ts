@@ -21,7 +21,7 @@ export interface GroupBoxSettings {
   /** Holds a sub-form rather than fields. */
   subForm?: boolean;
   owner?: GroupBoxOwner;
-  /** Ends the id of the page container in which the box stands. */
+  /** End of the id of the page container that holds the box. */
   containerId?: string;
 }
 
@@ -61,7 +61,7 @@ export class VeltoGroupBox extends Widget {
     this.panel.append(this.content);
     this.onDispose(() => held.dispose());
     this.header.addEventListener('click', ({ target }) => {
-      // What stands in place of the label has clicks of its own.
+      // The element in place of the label handles its own clicks.
       if (!extra || !shown.contains(target as Node)) this.open = !this.open;
     });
   }

@@ -8,7 +8,7 @@ export interface InputListSettings extends TextSettings {
   /** Texts to choose from, or the answer of a lookup that holds them. */
   suggestions?: readonly string[];
   pophelpXml?: string;
-  /** Gives the answer of a lookup for what was typed. */
+  /** Asks the lookup for the typed text. */
   lookup?(typed: string, signal: AbortSignal): Promise<string>;
 }
 
@@ -20,7 +20,7 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
     this.control.addEventListener('focus', () => this.offer(), { once: true });
   }
 
-  /** A text that is left half typed is no choice. */
+  /** Leaving the field does not add a text that was typed but not picked. */
   override handleEvent(event: Event): void {
     if (event.type !== 'change' || !event.isTrusted) super.handleEvent(event);
     else if (this.control.value.trim()) this.error = 'Choose from the list, or press Enter to add this text';
@@ -37,7 +37,7 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
       pick: (text) => this.enter(text),
     });
     this.onDispose(() => box.dispose());
-    // Where an option is marked, the box has taken the key.
+    // When an option is marked, the suggest box has already handled the key.
     this.listen(this.control, 'keydown', (event) => {
       const isPlain = event.key === 'Enter' && !event.defaultPrevented && !event.isComposing;
       if (!isPlain || !this.control.value.trim()) return;

@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { cleanNumber, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import {
   AnswerOptionsInput,
-  cleanNumber,
   cutNumber,
   EntryPopup,
   expandCollapsGrpBox,

@@ -14,7 +14,10 @@ export async function loadScopeDataList(listName: string, isShared = false): Pro
   }
 }
 
-/** From here on a list is searched in a popup: a device's own list takes long to open, and longer to read. */
+/**
+ * Number of options from which a list opens in a popup with a search box. The device's own list would be slow to open
+ * and long to read.
+ */
 const longList = 100;
 const opening = ['Enter', ' ', 'ArrowDown', 'ArrowUp'];
 
@@ -31,7 +34,7 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
     super(document.createElement('select'), settings, 'list');
   }
 
-  /** For a list that arrives after its field. */
+  /** Sets the options of a list that loads after its field. */
   setOptions(options: ListOptions): void {
     this.settings = { ...this.settings, options };
     this.refresh();

@@ -16,9 +16,12 @@ import { VeltoTextBox, type TextSettings } from './text.ts';
 
 export interface LookupSettings extends TextSettings {
   definition?: PophelpMetadata;
-  /** How the server is asked for the typed text; a data model needs none. */
+  /** Request that searches the server for the typed text; not needed with a data model. */
   query?(typed: string): LookupQuery;
-  /** Gives the lookup's whole list, and later what has changed in it; a data model needs none. */
+  /**
+   * Loads the lookup's whole list. `renewed` gets the newer list when the server has changed it. Not needed with a data
+   * model.
+   */
   list?(renewed: (answer: PophelpAnswer) => void): Promise<PophelpAnswer>;
   /** The list is short enough to be searched for the typed text, too. */
   isListSearched?: boolean;
@@ -89,7 +92,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
         value: this.value.replaceAll(this.separator, ','),
         done,
       });
-      // Keys go on in the field.
+      // Keyboard users continue in the field.
       if (!bringsKeyboard()) popup.events.on('hide', () => setTimeout(() => this.control.focus()));
       popup.show();
     } catch (error) {
@@ -110,7 +113,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     this.enter(text);
   }
 
-  // A text that was typed and not picked
+  // Lookup of a text that was typed and not picked
 
   private get typed(): string {
     return this.control.value.trim();
@@ -120,7 +123,10 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     return this.typed === this.lookedUp?.text ? this.lookedUp.fault : '';
   }
 
-  /** The user goes on at once; the record that fits takes the text's place when the look-up answers. */
+  /**
+   * Looks up the typed text in the background. The user can continue at once; the matching record replaces the text
+   * later.
+   */
   override commit(): void {
     const { committed, settings, tokens, typed } = this;
     const { findRecord } = settings.host;
@@ -140,7 +146,9 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
       if (text) findRecord(name, rowId, (signal) => this.findToken(text, signal));
   }
 
-  /** The record that a text means, or why it means none. Neither where nothing can be looked up. */
+  /**
+   * Finds the record that a text means, or the fault when there is none or several. Without a lookup, it gives neither.
+   */
   private async lookUp(
     typed: string,
     signal: AbortSignal,
@@ -194,7 +202,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     return false;
   }
 
-  /** Null where there is no look-up. */
+  /** Finds the records that fit a text; null for a field without a lookup. */
   private async findFitting(typed: string, signal: AbortSignal): Promise<PophelpSuggestions | null> {
     const { definition, isListSearched, list, query } = this.settings;
     const isAsked = Boolean(definition?.dataModelName || query) && !isListSearched;
@@ -202,7 +210,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     return list ? this.searchList(typed) : null;
   }
 
-  /** Asks for the list once; after a failure the next letter asks again. */
+  /** Searches the whole list, which is loaded once. After a failure, the next letter loads it again. */
   private async searchList(typed: string): Promise<PophelpSuggestions> {
     this.whole ??= this.settings.list!(() => {});
     this.whole.catch(() => (this.whole = undefined));

@@ -94,7 +94,7 @@ export class LookupList extends Widget {
     this.all.addEventListener('change', () => this.selectAll(this.all.checked));
   }
 
-  /** Once the list stands in the page. */
+  /** Fills the list. Call it when the list is in the page. */
   open(): void {
     this.search();
     const chosen = this.rows.findIndex((row) => this.selected.has(row));
@@ -102,12 +102,12 @@ export class LookupList extends Widget {
     if (!bringsKeyboard()) this.box.focus();
   }
 
-  /** There is room for more rows, or fewer. */
+  /** Draws the rows again after a change of the list's size. */
   redraw(): void {
     this.list.redraw();
   }
 
-  /** The server has other records by now. What is chosen stays chosen. */
+  /** Replaces the records with newer ones of the server. Chosen records stay chosen. */
   renew(rows: readonly PophelpRow[]): void {
     const known = new Map(this.rows.map((row) => [JSON.stringify(row), row]));
     this.take(rows.map((row) => known.get(JSON.stringify(row)) ?? row));

@@ -7,7 +7,7 @@ interface ReadModel {
   day: string;
 }
 
-/** Data models as look-ups have read them, by name and by how they show them. */
+/** Data models that lookups have read, by their name and the settings with which they were read. */
 const models = perSession(() => new Map<string, ReadModel>());
 let isListening = false;
 

@@ -11,7 +11,7 @@ export interface PophelpSettings {
   value?: string;
   /** Columns to show, where the list doesn't choose them by what they hold. */
   columns?: TellingColumns;
-  /** `others` are values of the field that the list knows nothing of. */
+  /** Gets the chosen records. `others` are values of the field that are not in the list. */
   done(records: PophelpRow[], others: string[]): void;
 }
 
@@ -34,7 +34,7 @@ export class MVeltoPopHelp extends EntryPopup {
     this.list.open();
   }
 
-  /** Shows what the server has by now, instead of the kept list. */
+  /** Replaces the cached list with the server's current one. */
   renew({ rows }: PophelpAnswer): void {
     if (this.isShowing) this.list.renew(rows);
   }
@@ -44,7 +44,7 @@ export class MVeltoPopHelp extends EntryPopup {
   }
 }
 
-/** The same with one cell a column, for wide screens. */
+/** The list of a lookup as a table with a cell for each column, for wide screens. */
 export class MultiSelectGridPopup extends MVeltoPopHelp {
   constructor(answer: PophelpAnswer, settings: PophelpSettings) {
     super(answer, settings, true);

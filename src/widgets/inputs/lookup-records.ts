@@ -59,7 +59,10 @@ function searchTextOf(row: PophelpRow, columns: TellingColumns, key: string): st
   return text;
 }
 
-/** The records that show what was typed: first those that begin with it, then those with a word that does. */
+/**
+ * Finds the records that contain the typed text: first those with a column that begins with it, then those with a word
+ * that does.
+ */
 export function matchingRows(
   rows: readonly PophelpRow[],
   typed: string,

@@ -20,7 +20,7 @@ import { userCopy } from '../../storage/index.ts';
 import { readLookupModel } from './lookup-model.ts';
 import { matchingRows, tellingColumns, valueOfRow, type TellingColumns } from './lookup-records.ts';
 
-/** A field's lookup as the server is asked for it. */
+/** Data with which the server is asked for a field's lookup. */
 export interface PophelpRequest {
   objName: string;
   formNo: string | number;
@@ -35,7 +35,7 @@ export interface PophelpRequest {
   record?: { pkValue: string; editFlag: string };
 }
 
-/** The query of a request; what is undefined is left out. */
+/** Writes the query of a request, without undefined parameters. */
 const queryOf = (params: Record<string, string | undefined>): string =>
   buildQueryString(Object.entries(params).filter((param): param is [string, string] => param[1] !== undefined));
 
@@ -123,7 +123,7 @@ export function bindFilter(
 /** How a field's typed text is looked up on the server. */
 export interface LookupQuery {
   path: string;
-  /** Where the answer is kept, and looked for first. */
+  /** Storage key under which the answer is cached. A cached answer is used first. */
   storageKey: string;
   /** "S": the server is asked even where an answer is kept. */
   sourceMode?: string;
@@ -182,8 +182,8 @@ export class PophelpSuggestOracle {
   }
 
   /**
-   * The signal tells that the text is no longer wanted; then nothing is asked. While the user types, a pause comes
-   * before the question.
+   * Finds the records for a typed text. While the user types, the request waits for a pause, and is dropped when the
+   * signal aborts because the text has changed.
    */
   async requestSuggestions(
     typed: string,

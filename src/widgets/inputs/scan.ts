@@ -54,7 +54,7 @@ export class ScanInput extends Widget {
   readonly events = new Events<{
     /** All names and values of a round. */
     complete: [name: string, value: string][];
-    /** The last input of a round is done; its look-ups may still run. Null for a round that was refused. */
+    /** The last input of a round is filled, while its lookups may still run. Resolves to null for a refused round. */
     round: Promise<[name: string, value: string][] | null>;
   }>();
   private readonly steps: ScanStep[];
@@ -125,7 +125,7 @@ export class ScanInput extends Widget {
   private bringKeyboard(): void {
     if (this.box.inputMode !== 'none') return;
     this.box.inputMode = 'text';
-    // The tap gives it back, now with a keyboard.
+    // The box loses the focus, so that the tap focuses it again and opens the keyboard.
     this.box.blur();
   }
 
@@ -140,7 +140,10 @@ export class ScanInput extends Widget {
     this.state.append(h('button', { type: 'button', class: 'chip', onclick: retry }, 'Try again'));
   }
 
-  /** Tells of a scan that was not taken, until the user clears it. A message in front would take the next scan. */
+  /**
+   * Shows a refused scan until the user clears it. It does so in the page, because a dialog would receive the next
+   * scan.
+   */
   showRefused({ text, reason }: RefusedScan): void {
     this.refusals.prepend(h('p', {}, h('b', {}, text), ` ${reason}`));
     this.refused.hidden = false;
@@ -181,7 +184,7 @@ export class ScanInput extends Widget {
   private async accept(text: string): Promise<void> {
     const { current: step, round } = this;
     if (!step || (!text && !step.optional)) return;
-    // Until then the weight of the round before can be read.
+    // The last weight stays visible until the next round begins.
     if (!round.values.size) this.scale.clear();
     round.values.set(step.field, text);
     if (step.kind === 'weigh') {
@@ -216,11 +219,11 @@ export class ScanInput extends Widget {
     return false;
   }
 
-  /** What the server has for the scanned value; empty when it has nothing. */
+  /** Asks the server for the value that belongs to a scanned one; empty when there is none. */
   private executeLookupScanInput(lookup: ScanLookup, value: string): Promise<string> {
     const { table, field, returnField, returnColumn } = lookup;
     const parameters = { TABLE: table, FIELD: field, RETFIELD: returnField, RET_COL: returnColumn, VALUE: value };
-    // Whoever scans on is not to be held up.
+    // A quiet request does not hold up the next scan.
     return askSuite({ servlet: 'ScanLookupServlet', parameters, method: 'POST', isRepeatable: true, quiet: true });
   }
 
@@ -255,7 +258,7 @@ export class ScanInput extends Widget {
   }
 }
 
-/** What a form does with a finished scan. */
+/** Actions of a form after a finished scan. */
 export interface ScanActions {
   /** "E": the scan drives an action. */
   kind: string;
@@ -264,7 +267,7 @@ export interface ScanActions {
   isClosing(): boolean;
   next(): void;
   save(): void;
-  /** Takes the place of both where the form reacts to clicks. */
+  /** Replaces both actions in forms that react to clicks. */
   click?(): void;
 }
 

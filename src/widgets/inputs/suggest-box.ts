@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 import { VirtualList } from './virtual-list.ts';
 
-/** What a suggest box offers. */
+/** Source of the options that a suggest box offers. */
 export interface SuggestSource<T> {
   /** Runs with every change of the text. An answer to a text that is no longer there is thrown away. */
   find(typed: string, signal: AbortSignal): readonly T[] | Promise<readonly T[]>;
@@ -163,7 +163,7 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
   }
 
   private onKey(event: KeyboardEvent): void {
-    // The shortcuts of the page.
+    // Leave the page's shortcuts alone.
     if (event.ctrlKey || event.altKey || event.metaKey) return;
     const { items } = this.list;
     const { length } = items;

@@ -6,7 +6,7 @@ import { InputField, type FieldSettings } from './field.ts';
 export interface SwitchSettings extends FieldSettings {
   /** The switch says "Pending" or "Done". */
   hasWords?: boolean;
-  /** What the editor keeps for on and off; "true" and "false" unless told. */
+  /** Values for on and off; "true" and "false" by default. */
   values?: readonly [on: string, off: string];
 }
 
@@ -104,7 +104,7 @@ export class RatingField extends InputField<HTMLInputElement, RatingSettings> {
 }
 
 export interface IncrementerSettings extends FieldSettings {
-  /** How far a press goes; "1,000" is a thousand. */
+  /** Step of a press; "1,000" is a thousand. */
   integralQuantity?: string;
 }
 

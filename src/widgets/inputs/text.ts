@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
+import { cleanNumber, equalsIgnoreCase, inLatinDigits, VeltoGlobal, withPoint } from '../../base/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
 import { splitPastedLines } from './tokens.ts';
 
@@ -47,43 +47,6 @@ export class VeltoTextBox<S extends TextSettings = TextSettings> extends InputFi
 export interface NumberSettings extends Omit<TextSettings, 'multiline' | 'kind' | 'textCase'> {
   /** Decimals that the value may have. */
   precision?: number;
-}
-
-/** Code of the digit 0 in Arabic, Persian, Indian and full-width scripts; 1 to 9 follow it. */
-const zeros = [0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xff10];
-
-function inLatinDigits(text: string): string {
-  const latin = text.replace(/\p{Nd}/gu, (digit) => {
-    const code = digit.codePointAt(0)!;
-    const zero = zeros.findLast((first) => first <= code && code < first + 10);
-    return zero === undefined ? digit : String(code - zero);
-  });
-  return latin.replaceAll('٫', '.').replaceAll('٬', ',');
-}
-
-const isCommaDecimal = (1.5).toLocaleString().includes(',');
-const commaGroups = /,.*,|^\D*[1-9]\d{0,2},\d{3}(?!\d)/;
-const pointGroups = /^\D*\d{1,3}(\.\d{3}){2,}(?!\d)/;
-
-/**
- * Writes the decimal separator as a point and removes group separators. Of a comma and a point the last one is the
- * decimal separator. A single comma is one too, unless three digits follow; then the browser's language decides.
- */
-function withPoint(text: string, precision: number): string {
-  const [comma, point] = [text.lastIndexOf(','), text.lastIndexOf('.')];
-  const isDecimal = point >= 0 || !commaGroups.test(text) || (precision > 2 && isCommaDecimal);
-  if (comma > point && isDecimal) return text.replaceAll('.', '').replace(/,([^,]*)$/, '.$1');
-  return pointGroups.test(text) ? text.replaceAll('.', '') : text;
-}
-
-/** Reads the number in a typed or pasted text: digits, a sign in front, a point before the decimals. */
-export function cleanNumber(text: string, precision = 0): string {
-  const latin = inLatinDigits(text);
-  const sign = /^\s*[-−–]/.test(latin) ? '-' : '';
-  const [whole = '', ...decimals] = withPoint(latin, precision)
-    .replace(/[^\d.]/g, '')
-    .split('.');
-  return decimals.length && precision > 0 ? `${sign}${whole}.${decimals.join('').slice(0, precision)}` : sign + whole;
 }
 
 /** Cuts a number to the field's length; on a phone it does not end in a point that nothing can follow. */
@@ -138,7 +101,7 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     return this.control.value !== this.original;
   }
 
-  /** What stands in the field, without the commas that the server has written between groups. */
+  /** The text of the field, without the commas that the server has written between groups. */
   private get typed(): string {
     const { value } = this.control;
     const known = this.original;
@@ -153,7 +116,7 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
   }
 
   protected override show(value: string): void {
-    // The editor tells what the user is typing: the text stays as it is.
+    // The editor repeats the value that the user is typing: the text stays as it is.
     if (this.original !== undefined && this.isTouched && value === this.read()) return;
     super.show(value);
     this.original = value;

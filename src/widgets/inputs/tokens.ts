@@ -4,9 +4,9 @@ interface TokenSettings {
   label?: string;
   readOnly?: boolean;
   separator: string;
-  /** What is shown of a text. */
+  /** Label of a text. */
   labelOf(text: string): string;
-  /** Draws more of a text than its words. `put` gives it another text in its place. */
+  /** Draws the text with more than its label. `put` replaces the text. */
   draw?(text: string, put: (text: string) => void): Node[];
   /** The user has taken one away, or changed it. */
   changed(): void;
@@ -14,7 +14,7 @@ interface TokenSettings {
 
 /** The values of a field that holds several, each with a button that takes it away. */
 export class Tokens {
-  /** In their places, blank ones too. */
+  /** The texts by their position, including blank ones. */
   private texts: string[] = [];
   private readonly list: HTMLUListElement;
 
@@ -78,7 +78,7 @@ export class Tokens {
   }
 }
 
-/** A pasted column brings a value in each line. The box alone would make one text of them. */
+/** Replaces the line breaks of a pasted text with the separator. The text box would join the lines into one value. */
 export function splitPastedLines(box: HTMLInputElement | HTMLTextAreaElement, separator: string): void {
   (box as HTMLElement).addEventListener('paste', (event) => {
     const text = event.clipboardData?.getData('text') ?? '';

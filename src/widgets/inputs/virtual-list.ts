@@ -10,7 +10,7 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
   private readonly rows = h('div');
   private readonly drawn = new Map<number, HTMLElement>();
   private readonly scroller: HTMLElement;
-  /** Height of a row, and how many have told it. */
+  /** Height of a row, and the number of rows that were measured for it. */
   private height = 0;
   private sample = 0;
   private letterWidth = 0;
@@ -45,7 +45,7 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
     return this.shown;
   }
 
-  /** The list must stand in the page by then: it measures rows, and its own height tells for how many there is room. */
+  /** Shows other items, from the top. The list must be in the page, because it measures its rows and its own height. */
   set items(items: readonly T[]) {
     this.shown = items;
     this.scroller.scrollTop = 0;

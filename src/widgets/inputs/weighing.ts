@@ -1,16 +1,15 @@
-import { checkNull, plainAlert } from '../../base/index.ts';
+import { checkNull, cleanNumber, plainAlert } from '../../base/index.ts';
 import { readWeighingData, readWeighingSettings, type WeighingSettings } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../net/index.ts';
 import './inputs.css';
-import { cleanNumber } from './text.ts';
 
 const pauseBetweenReadings = 1000;
 
 /** Most decimals of a typed weight. */
 const decimals = 6;
 
-/** Shows what a weighing machine reads. While nothing has come to rest there, the user can type the weight. */
+/** Shows the weight from a weighing machine. While the machine has no stable weight, the user can type one. */
 export class WeighingScale extends Widget {
   /** The last reading: names and values, the weight first. */
   data: ReadonlyMap<string, string> = new Map();
@@ -46,7 +45,7 @@ export class WeighingScale extends Widget {
     this.element.replaceChildren();
   }
 
-  /** Whoever scans on while the machine has nothing to tell wants another one. */
+  /** Stops waiting for the machine. A scan while it gives no weight means that the user wants another machine. */
   stopWaiting(): void {
     if (this.isWaiting) this.clear();
   }

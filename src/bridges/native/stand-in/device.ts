@@ -50,13 +50,13 @@ function deviceId(): string {
   try {
     localStorage.setItem(key, id);
   } catch {
-    // A full browser gets another one with the next page.
+    // If web storage is full, the next page gets another id.
   }
   return (madeId = id);
 }
 
-// They live as long as the page: a browser has no store that is safe enough for them. Only the development server's
-// sample users find theirs again, as on a phone.
+// Secrets live as long as the page: a browser has no store that is safe enough for them. Only the development server
+// keeps those of its sample users, as a phone does.
 const secretsKey = 'developmentSecrets';
 const keepsSecrets = import.meta.env.MODE === 'development';
 let opened: Map<string, string> | undefined;
@@ -87,7 +87,7 @@ export const deviceServices: StandInServices = {
     isRecognitionAvailable: () => trial('speech') !== null,
     hasPermission: () => trial('speech') !== null || Promise.reject(new Error('no microphone')),
     requestPermission: () => '',
-    /** As long as a short sentence takes. */
+    /** Answers after the time that a short sentence takes. */
     startListening: () => new Promise((heard) => setTimeout(heard, 1500, [trial('speech') ?? ''])),
     stopListening: () => '',
   },
@@ -100,7 +100,7 @@ export const deviceServices: StandInServices = {
     setGPSEnforcedVal: () => '',
   },
   ManageAttachementsLog: {
-    /** What a device's own viewer has noted since a document was opened. */
+    /** Returns the log that a device's own viewer keeps from the opening of a document on. */
     getLog: (openedAt: string) =>
       JSON.stringify({
         START_TIME: Number(openedAt),

@@ -26,7 +26,7 @@ async function read(path: string): Promise<ArrayBuffer | null> {
   return picked ? picked.arrayBuffer() : ((await (await device()).get('files', path)) ?? null);
 }
 
-/** Takes the copy and, where a file moves, the end of the old one as one step. */
+/** Copies a file. To move it, the same transaction deletes the old one. */
 async function copy(from: string, to: string, moves: boolean): Promise<void> {
   const content = await read(from);
   if (!content) throw new Error(`There is no file ${from}`);
@@ -34,7 +34,7 @@ async function copy(from: string, to: string, moves: boolean): Promise<void> {
   await Promise.all([store.put(content, to), moves && from !== to ? store.delete(from) : undefined, done]);
 }
 
-/** What the app keeps on the device: files in its folder, and values by key. */
+/** Services that keep the app's data on the device: files in its folder, and values by key. */
 export const fileServices: StandInServices = {
   DeviceFiles: {
     folder: () => '',

@@ -2,7 +2,9 @@ import { deviceServices } from './device.ts';
 import { fileServices } from './files.ts';
 import { pickerServices } from './pickers.ts';
 
-/** What a phone's services answer, by service and action. A rejection is the service's failure. */
+/**
+ * Functions that answer in place of a phone's services, by service and action. A rejection is the service's failure.
+ */
 export type StandInServices = Record<string, Record<string, (...args: never[]) => unknown>>;
 
 const services: StandInServices = { ...deviceServices, ...fileServices, ...pickerServices };

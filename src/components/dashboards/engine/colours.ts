@@ -1,7 +1,7 @@
 import { perSession } from '../../../base/index.ts';
 import { chartColour } from '../../../media/index.ts';
 
-/** Places in the palette, by column and member. */
+/** Numbers of colours in the palette, by column and member. */
 const known = perSession(() => new Map<string, Map<string, number>>());
 const paletteSize = 10;
 

@@ -20,7 +20,7 @@ import { currentOf, filterStringOf, scopeOf, suitingRows } from './filters.ts';
 import { OpenDashboard } from './open-dashboard.ts';
 import { rowsOf } from './rows.ts';
 
-/** What a source has answered, and whether that was kept from an earlier time, as the server is out of reach. */
+/** The answer of a data source. It may be an earlier copy, when the server is out of reach. */
 export interface Loaded {
   answer: SourceAnswer;
   isCopy: boolean;
@@ -34,7 +34,7 @@ export class DashboardService {
   private readonly application = inject(ApplicationRef);
   private readonly dashboards = perSession(() => new Map<string, OpenDashboard>());
   private readonly asked = perSession(() => new Map<string, Promise<Loaded>>());
-  /** When data models came anew, by their names and what they are cut by. */
+  /** Times at which data models were loaded anew, by their names and the filters that narrow them. */
   private readonly renewed = perSession(() => new Map<string, number>());
 
   constructor() {
@@ -59,12 +59,12 @@ export class DashboardService {
   close(dashboard: OpenDashboard): void {
     for (const [key, open] of this.dashboards()) if (open === dashboard) this.dashboards().delete(key);
   }
-  /** The one that was opened last under a name, for a filter panel that was not told which one it is for. */
+  /** The dashboard that was opened last under a name, for a filter panel without a target. */
   findLast(name: string): OpenDashboard | undefined {
     return [...this.dashboards().values()].findLast((dashboard) => dashboard.name === name);
   }
 
-  /** Asks the server; without it, the copy from last time does. */
+  /** Loads the metadata of a dashboard from the server, or from the last copy when the server is out of reach. */
   async getMetadata(name: string): Promise<ComponentDashboard> {
     const key = dashboardCopyKey(name);
     try {
@@ -79,7 +79,7 @@ export class DashboardService {
     }
   }
 
-  /** For whoever wants a dashboard at hand before it opens. What cannot be had now is fetched when it does. */
+  /** Keeps a copy of a dashboard's metadata before it opens. After a failure they are loaded when it opens. */
   async preloadDashboardMetadata(name: string): Promise<void> {
     if (componentCopies.get(dashboardCopyKey(name))) return;
     await this.getMetadata(name).catch((error) => writeLog(`${name} is not preloaded: ${messageOf(error)}`));
@@ -89,8 +89,8 @@ export class DashboardService {
   }
 
   /**
-   * Tiles that need the same rows at the same time share the request. What the device has of a data model does, unless
-   * the user has wanted it afresh since.
+   * Loads the data of a source. Tiles that need the same rows at the same time share the request. A data model comes
+   * from the device, unless the user has asked for new data since.
    */
   getData(source: DashboardSource, filters: FilterDefinition[], wantedAt = 0): Promise<Loaded> {
     const key = `${wantedAt} ${source.value}?${filterStringOf(filters, this.dateFormat)}`;
@@ -109,7 +109,10 @@ export class DashboardService {
     return isModel ? this.loadModel(source, filters, wantedAt) : this.loadServlet(source, filters);
   }
 
-  /** Page functions read the unfiltered answer under the name of its source and user. */
+  /**
+   * Loads data from a servlet and keeps a copy. Page functions read the unfiltered copy under the name of its source
+   * and user.
+   */
   private async loadServlet(source: DashboardSource, filters: FilterDefinition[]): Promise<Loaded> {
     const { value } = source;
     const loaded = await this.askServlet(value, filters);
@@ -142,7 +145,7 @@ export class DashboardService {
     const data = await firstValueFrom(answers.pipe(filter((answer) => answer !== loadingValue)));
     if (isOld) this.renewed().set(model, now);
     const rows = rowsOf(data);
-    // What the page keeps of a data model, such as the number of its rows, holds for all of them.
+    // The page gets all rows of the data model, because it keeps their number and the like.
     this.callBack(source, rows);
     return { answer: { data: suitingRows(rows, others, this.dateFormat) }, isCopy: false };
   }

@@ -5,7 +5,7 @@ type Argument = string | number;
 
 const units: Record<string, keyof Duration> = { DAY: 'days', WEEK: 'weeks', MONTH: 'months', YEAR: 'years' };
 
-/** `LAST(2, 'MONTH')`: so long before today; days where nothing else is said. */
+/** The date that is some time before today: `LAST(2, 'MONTH')`. Without a unit the number means days. */
 export const LAST = (count: Argument, unit: Argument = 'DAY'): Date => step(-Number(count), String(unit));
 export const NEXT = (count: Argument, unit: Argument = 'DAY'): Date => step(Number(count), String(unit));
 
@@ -38,7 +38,7 @@ function readArguments(text: string): Argument[] {
 
 export const isDateExpression = (text: string): boolean => /^(CURRENT_DATE$|(LAST|NEXT|QUARTER)\b)/.test(text);
 
-/** The date that a filter begins with: what one of the three functions gives, and today for everything else. */
+/** The date that a filter begins with: the result of one of the three functions, or today for any other text. */
 export function getDefaultDate(expression: unknown): Date {
   const text = typeof expression === 'string' ? expression.trim() : '';
   if (!/^(LAST|NEXT|QUARTER)/.test(text)) return new Date();

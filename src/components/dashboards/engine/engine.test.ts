@@ -50,7 +50,7 @@ test.each<[string, string, FilterDefinition[], string]>([
 test('values of filters cannot add filters', () => {
   const filters = [filter({ changedValue: 'x&B=1' }), filter({ col_name: 'B', default_value: '2' })];
   expect(filterStringOf(filters, format)).toBe('A=x%26B%3D1&B=2&');
-  // Names of files hold dates as they are, and nothing of what is not set.
+  // Names of files hold dates as they are, and leave out filters without a value.
   const day = filter({ col_name: 'DAY', type: '4', changedValue: '01/02/2027' });
   expect(scopeOf([...filters, day, filter({ col_name: 'C' })], format)).toBe('A=x%26B%3D1&B=2&DAY=01/02/2027');
 });

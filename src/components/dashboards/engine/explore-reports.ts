@@ -5,7 +5,7 @@ import { componentCopies, type PageQuestion } from '../../../contract/index.ts';
 import { userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 
-/** A user's way of looking at the rows of a report, under a name. */
+/** A named layout of a report, saved by a user. */
 export interface ReportLayout {
   userId: string;
   prefName: string;
@@ -27,7 +27,7 @@ const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURI
 export class ExploreReportStore {
   private readonly streams = perSession(() => new Map<string, BehaviorSubject<unknown>>());
 
-  /** Rejects when the server has not taken it: nothing is kept then. */
+  /** Saves a layout. Rejects when the server has not taken it, and then keeps no copy either. */
   async saveExploreReport(objName: string, layoutName: string, report: object): Promise<void> {
     await this.ask({ servlet: pathOf(objName, layoutName), method: 'POST', json: report });
     const key = `${objName}_${layoutName}`;

@@ -14,7 +14,7 @@ export const getDefaultMonth = (value: string): string =>
 export const getDefaultYear = (value: string): string =>
   /^\d{4}$/.test(value) ? value : format(getDefaultDate(value), 'yyyy');
 
-/** What a filter begins with, in the form in which it is sent. */
+/** The first value of a filter, in the form in which it is sent. */
 export function defaultOf(filter: FilterDefinition, dateFormat: string): string {
   const value = filter.default_value ?? '';
   if (!value) return '';
@@ -24,23 +24,23 @@ export function defaultOf(filter: FilterDefinition, dateFormat: string): string 
   return kind === 'year' ? getDefaultYear(value) : value;
 }
 
-/** What it is set to: by the user, or by its default. */
+/** The value of a filter: the user's, or else its default. */
 export function currentOf(filter: FilterDefinition, dateFormat: string): string {
   const { changedValue } = filter;
   return changedValue === undefined ? defaultOf(filter, dateFormat) : [changedValue].flat().join(',');
 }
 
-/** The same one by one. What the user has ticked may hold a comma itself. */
+/** The values of a filter as a list. A value that the user has ticked may hold a comma itself. */
 export const valuesOf = (filter: FilterDefinition, dateFormat: string): string[] =>
   Array.isArray(filter.changedValue) ? filter.changedValue : currentOf(filter, dateFormat).split(',').filter(Boolean);
 
-/** "REGION=North&MONTH=01%2F2027&": so filters travel. Each pair ends with "&". */
+/** Filters as a request holds them: "REGION=North&MONTH=01%2F2027&". Each pair ends with "&". */
 export const filterStringOf = (filters: FilterDefinition[], dateFormat: string): string =>
   filters.map((filter) => `${filter.col_name}=${encodeURIComponent(currentOf(filter, dateFormat))}&`).join('');
 
 /**
- * "SITE=S1&DAY=01/02/2027": what a data model is cut by. A "/" stays, since the file's name has another sign for it.
- * Only what would end a value is encoded.
+ * Filters that narrow a data model: "SITE=S1&DAY=01/02/2027". A "/" stays, since the file's name has another sign for
+ * it. Only characters that would end a value are encoded.
  */
 export const scopeOf = (filters: FilterDefinition[], dateFormat: string): string =>
   filters
@@ -76,7 +76,7 @@ export function suitingRows(rows: DashboardRow[], filters: FilterDefinition[], d
 export interface DrillDown {
   /** The record that was tapped. */
   rowData: DashboardRow;
-  /** Filters as they stood above. */
+  /** Filters of the tile that the record was tapped in. */
   _appliedFilters?: FilterDefinition[];
 }
 
@@ -85,8 +85,8 @@ const nameIn = (row: DashboardRow, column: string): string | undefined =>
   ['_NAME', '_DESCR'].map((end) => textIn(row, column.replace(/_CODE$/i, end))).find((name) => name) || undefined;
 
 /**
- * Filters of a tile that opens from a row of another one: what was applied there, else the row's value, else the
- * default. `isChanged` says whether something applied differs from what the tile had before.
+ * Filters of a tile that opens from a row of another one: the value that was applied there, else the row's value, else
+ * the default. `isChanged` says whether something applied differs from what the tile had before.
  */
 export function filtersFrom(
   filters: FilterDefinition[],
@@ -100,12 +100,12 @@ export function filtersFrom(
     const applied = above ? [above.changedValue ?? ''].flat().join(',') : '';
     if (applied && applied !== [filter.changedValue].flat().join(',')) isChanged = true;
     const tapped = textIn(rowData, filter.col_name);
-    // Of several values that were chosen above, the row has one.
+    // True when several values were chosen in the other tile, and the row has one of them.
     const isNarrower = above && tapped !== applied && kindOf(filter) === 'value' && passes(rowData, above, dateFormat);
     const text = applied && !(tapped && isNarrower) ? applied : tapped;
     // A value that holds a comma is still one value.
     const value = above && text === applied ? above.changedValue : text.includes(',') ? [text] : text;
-    // A date that was tapped stays that date; what has to be worked out is a default like any other.
+    // A tapped date is taken as it is. An expression for a date is worked out like a default.
     const changedValue =
       text && !isDateExpression(text)
         ? value
@@ -116,7 +116,7 @@ export function filtersFrom(
   return { filters: filled, isChanged };
 }
 
-/** Items of a subtitle in their order; a fixed text takes the place of what stood before it. */
+/** Items of a subtitle in their order; a fixed text replaces all items before it. */
 export function getDefaultSubtitle(items: string[]): string {
   const now = new Date();
   let text = '';
@@ -127,7 +127,7 @@ export function getDefaultSubtitle(items: string[]): string {
   return text;
 }
 
-/** What a dashboard shows of its time and its filters. */
+/** The subtitle of a dashboard, with its time and its filters. */
 export function getDashboardSubtitle(
   { sub_title, filters }: Pick<ComponentDashboard, 'sub_title' | 'filters'>,
   dateFormat: string,

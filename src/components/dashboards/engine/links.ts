@@ -38,7 +38,7 @@ let overlays = 0;
 /** Carries out the links of dashboards: out to the app, or to a component over the page. */
 @Injectable({ providedIn: 'root' })
 export class DashboardLinks {
-  /** What the app opens covers the page and the overlays on it. Back leads to them again. False when nothing opens. */
+  /** Opens a screen of the app over the page and its overlays. Back leads to them again. False when nothing opens. */
   invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): Promise<boolean> {
     const key = record ? keyColumnsOf(linkInfo).map((column) => `${textIn(record, column)}:`) : [];
     return page.invokeDashboardLink({
@@ -51,13 +51,13 @@ export class DashboardLinks {
     });
   }
 
-  /** Links that are made in the page bring a function. One that metadata only names is not run. */
+  /** Runs the function of a link that was made in the page. A function that metadata only names is not run. */
   invokeClientLink(link: DashboardLink): void {
     if (typeof link.handler === 'function') link.handler(link);
     else plainAlert('This link needs a newer version of the app.');
   }
 
-  /** Each overlay closes by itself, or when its component tells `{ id: 'close' }`, and its own target ends with it. */
+  /** Opens a component in an overlay. It ends when the user closes the overlay, or when it emits `{ id: 'close' }`. */
   invokeComponentLink(link: DashboardLink, record: DashboardRow | null, data: unknown): void {
     const { TargetObject: name, LinkForm, LinkTitle, callBack } = link;
     if (LinkForm !== 'DASHBOARD' && LinkForm !== 'LINK')
@@ -81,7 +81,7 @@ export class DashboardLinks {
         });
     void loading.then((opened) => {
       component = opened;
-      // The user has been told why.
+      // The page has shown the user the reason.
       if (opened === undefined) overlay.close();
     });
     void overlay.closed.then(() => {

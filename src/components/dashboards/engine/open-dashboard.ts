@@ -11,14 +11,14 @@ import type {
 import type { DashboardService } from './dashboard-service.ts';
 import { filtersFrom, getDashboardSubtitle } from './filters.ts';
 
-/** A dashboard as it stands open: which view shows, and what it is filtered by. */
+/** The state of an open dashboard: its view and its filters. */
 export class OpenDashboard {
   readonly metadata = signal<ComponentDashboard | null>(null);
   readonly failure = signal('');
   readonly view = signal<DashboardView | null>(null);
-  /** Each with the value that was applied last. */
+  /** The filters, each with the value that was applied last. */
   readonly filters = signal<FilterDefinition[]>([]);
-  /** When the user has wanted the data afresh. */
+  /** Time at which the user has last asked for new data. */
   readonly wantedAt = signal(0);
   readonly subtitle = computed(() => {
     const metadata = this.metadata();
@@ -26,7 +26,7 @@ export class OpenDashboard {
     const text = getDashboardSubtitle({ ...metadata, filters: { filter: this.filters() } }, this.service.dateFormat);
     return text.replace(/\s+(?=,|$)/g, '').replace(/\s+/g, ' ');
   });
-  /** Each closes a tile that stands in the place of another one. The latest is the last. */
+  /** Functions that each close a tile which has replaced another one. The latest is the last. */
   readonly waysBack = new Set<() => void>();
   /** Reports as the user has left them, by the ids of their tiles. */
   readonly keptReports = new Map<string, unknown>();

@@ -1,6 +1,6 @@
 import type { DashboardRow } from '../../../contract/index.ts';
 
-/** The rows in what a data source has answered, however deep they lie; none where it has answered something else. */
+/** The rows in the answer of a data source, however deep they lie. None when the answer has no rows. */
 export function rowsOf(answer: unknown): DashboardRow[] {
   if (Array.isArray(answer)) return answer as DashboardRow[];
   if (answer === null || typeof answer !== 'object') return [];
@@ -26,5 +26,5 @@ export function readFigure(value: unknown): number {
   return /\d/.test(text) && /^-?[\d,]*(\.\d*)?$/.test(text) ? Number(text.replaceAll(',', '')) : NaN;
 }
 
-/** What is no figure counts as 0. */
+/** The figure in a column. A value that is no figure counts as 0. */
 export const numberIn = (row: DashboardRow, name: string): number => readFigure(valueIn(row, name)) || 0;

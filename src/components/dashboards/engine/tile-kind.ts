@@ -33,16 +33,21 @@ export type TileData = TileDefinition & {
 export interface TileHost {
   /** Name of the dashboard in its metadata. */
   readonly dashboardName: string;
-  /** Here a tile keeps what outlives it while the dashboard is open, under its id: another filter makes a new tile. */
+  /**
+   * Reports that tiles keep under their ids while the dashboard is open. Another filter makes a new tile, which finds
+   * its report here.
+   */
   readonly keptReports: Map<string, unknown>;
-  /** A tile that has led to a page of its own adds what closes that: Back runs the last one. */
+  /** Functions that close pages which tiles have opened in themselves. Back runs the last one. */
   readonly waysBack: Set<() => void>;
   /** Room for the tile, in pixels. */
   readonly width: number;
   /** Height that the metadata asks for, in pixels. */
   readonly height: number | undefined;
-  /** Filters that the data came by: "REGION=North&MONTH=01%2F2027&". */
+  /** Filters with which the data were loaded: "REGION=North&MONTH=01%2F2027&". */
   readonly filterParameter: string;
+  /** True while the tile's data are on their way. A reload would drop them and ask anew. */
+  readonly isLoading: boolean;
   /** Opens the linked tile in the place of this one. */
   openDrillDown(event: DrillDownEvent): void;
   openCompositeDrillDown(event: CompositeDrillDownEvent): void;
@@ -66,7 +71,9 @@ export interface TileKind {
   /** Inputs of the component. They are computed once for each change of the data. */
   inputs: (tile: TileData, host: TileHost) => Record<string, unknown>;
   outputs?: Record<string, (host: TileHost, event: never) => void>;
-  /** Draws something without rows, too. For all others the dashboard says that there is no data. */
+  /**
+   * True for a tile that also draws something without rows. For all others the dashboard says that there is no data.
+   */
   isDrawnEmpty?: (tile: TileData) => boolean;
 }
 export type TileTable = Record<string, TileKind>;

@@ -46,7 +46,7 @@ export class FilterInputComponent {
   protected readonly items = computed(() => this.filterInfo().values?.item ?? []);
   protected readonly isAllChosen = computed(() => this.selectedVal().length === this.items().length);
   private readonly dateInput = viewChild(QVDateInputComponent);
-  /** What was entered and is no date. */
+  /** An entered text that is no date. */
   readonly misread = computed(() => this.dateInput()?.misread() ?? '');
 
   /** Chooses a value, or gives it up again. */

@@ -13,7 +13,7 @@ import { DashboardService } from '../engine/dashboard-service.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { FilterInputComponent } from './filter-input.ts';
 
-/** All filters of a dashboard. What is changed counts when it is applied. */
+/** All filters of a dashboard. Changes count when they are applied. */
 @Component({
   selector: 'filter-screen',
   imports: [FilterInputComponent],
@@ -65,7 +65,7 @@ export class FilterScreenComponent {
   /** The filters as they were applied. */
   readonly done = output<FilterDefinition[]>();
   private readonly inputs = viewChildren(FilterInputComponent);
-  /** With each reset the inputs begin anew, whatever stands in them. */
+  /** Number of resets. Each of them draws the inputs anew, so that texts in them go, too. */
   protected readonly resets = signal(0);
   protected readonly draft = linkedSignal(() => this.dashboard().filters());
 

@@ -11,7 +11,7 @@ type Scope = '1' | '2' | '3' | '4' | '5';
 /** Look-ups of the picker: sites, and the first and last one of a range. */
 type LookupId = 11 | 51 | 52;
 
-/** Chooses sites: one by one, by what the user belongs to, or from one to another ("S001~S005"). */
+/** Chooses sites: by name, by the user's own site, entity or facility, or from one to another ("S001~S005"). */
 @Component({
   selector: 'site-picker',
   imports: [IconComponent, QVAutosuggestComponent],
@@ -83,7 +83,7 @@ export class SitePickerComponent {
     const { finEntity, facilityCode } = this.filterInfo().own ?? {};
     return { 2: VeltoConstants.userId, 3: finEntity, 4: facilityCode };
   });
-  /** What nothing is known of is not offered. */
+  /** Ways to choose sites. The user's own site, entity and facility are offered only if he has one. */
   protected readonly choices = computed(() => {
     const all: [Scope, string][] = [
       ['1', 'Sites by name'],
@@ -94,7 +94,7 @@ export class SitePickerComponent {
     ];
     return all.filter(([scope]) => scope === '1' || scope === '5' || this.own()[scope]);
   });
-  /** As long as nothing is chosen, it is what the user has said. */
+  /** The way that suits the filter's value, or the user's last choice while the filter has none. */
   protected readonly selected = linkedSignal<string[], Scope>({
     source: this.value,
     computation: ([first], before) => {
@@ -131,7 +131,7 @@ export class SitePickerComponent {
     });
     if (!answer) return;
     if (id === 11) return this.emitValueChg(answer.keys);
-    // Until the other end is chosen, it is the same site.
+    // Until the other end of the range is chosen, it is the same site.
     const [site = ''] = answer.keys;
     this.emitValueChg([site, this.range()[52 - id] || site].sort().join('~'));
   }

@@ -10,7 +10,7 @@ import { FilterScreenComponent } from '../filters/filter-screen.ts';
 import { LinksMenuComponent } from './links-menu.ts';
 
 type Panel = 'filterOpt' | 'viewOpt';
-/** Width and height of what hangs from a button. */
+/** Width and height of the panels that open below the buttons. */
 const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320, 400], viewOpt: [200, 200] };
 
 /** Subtitle of a dashboard, and the buttons for its filters, views, links and a refresh. */

@@ -64,7 +64,7 @@ export class DashboardComponent implements PluginComponent {
     const row = (this.compData().feedData as DashboardRow | undefined) ?? {};
     return this.service.open(name!, targetId, Object.keys(row).length ? row : null);
   });
-  /** On a phone the screen around the dashboard shows the filters, as they need all of it. */
+  /** True when the screen around the dashboard shows the filters. On a phone they need the whole screen. */
   protected readonly isFilterOutside = computed(() => this.compData().filterOutside === 'true');
 
   constructor() {

@@ -52,7 +52,7 @@ import { PictureComponent } from '../../core/picture.ts';
 })
 export class LinksMenuComponent {
   readonly links = input.required<DashboardLink[]>();
-  /** For screen readers. */
+  /** Name of the button for screen readers. */
   readonly label = input('Links');
   readonly choose = output<DashboardLink>();
   protected chosen: DashboardLink | null = null;
@@ -62,7 +62,10 @@ export class LinksMenuComponent {
   protected readonly hasPicture = ({ FormNo }: DashboardLink): boolean => FormNo === '1';
   protected readonly hasPictures = computed(() => this.links().some(this.hasPicture));
 
-  /** Only now the focus is at the button again, and comes back there when what the link opens is closed. */
+  /**
+   * Follows the chosen link once the menu has closed. Then the focus is at the button again, and returns there when the
+   * opened screen closes.
+   */
   protected follow(): void {
     if (this.chosen) this.choose.emit(this.chosen);
     this.chosen = null;

@@ -37,7 +37,7 @@ import {
 } from '../engine/tile-kind.ts';
 import { LinksMenuComponent } from './links-menu.ts';
 
-/** Without it, data that a tile cannot show would keep those after it from being drawn, too. */
+/** Draws a tile by itself, so that data that it cannot show do not stop the tiles after it. */
 function drawAlone({ changeDetectorRef }: ComponentRef<unknown>): void {
   try {
     changeDetectorRef.detectChanges();
@@ -62,7 +62,7 @@ export class TileBodyComponent {
   readonly filters = input.required<FilterDefinition[]>();
   /** The tap that has opened the tile in the place of another one. */
   readonly event = input<DrillDownEvent | CompositeDrillDownEvent | null>(null);
-  /** False while another tile stands in its place. Then it asks for nothing. */
+  /** False while another tile has replaced this one. Then it loads no data. */
   readonly isFront = input(true);
   readonly openDrillDown = output<DrillDownEvent>();
   readonly openCompositeDrillDown = output<CompositeDrillDownEvent>();
@@ -80,7 +80,7 @@ export class TileBodyComponent {
   protected readonly compData = signal<TileData | null>(null);
   protected readonly loading = signal(true);
   protected readonly failure = signal('');
-  /** The server is out of reach, and what shows was seen earlier. */
+  /** True while an earlier copy of the data shows, because the server is out of reach. */
   protected readonly isCopy = signal(false);
   protected readonly isNullData = computed(() => {
     const tile = this.compData();
@@ -101,7 +101,7 @@ export class TileBodyComponent {
     return Object.hasOwn(this.tileKinds, kind) ? this.tileKinds[kind] : undefined;
   });
 
-  /** What the tile that was opened by a tap is about. A figure says nothing of that. */
+  /** The tapped value that has opened the tile, as a part of its title. Empty for a figure, which names nothing. */
   protected readonly tapped = computed(() => {
     const event = this.event();
     if (!event) return '';
@@ -112,7 +112,7 @@ export class TileBodyComponent {
   private readonly host: TileHost = this.createHost();
 
   constructor() {
-    // What had to do without the network gets its data as soon as that is back.
+    // A tile with a copy or a failure loads its data as soon as the network is back.
     const online = () => this.isFront() && (this.isCopy() || this.failure()) && this.tryAgain();
     window.addEventListener('online', online);
     const size = new ResizeObserver(([entry]) => entry!.contentRect.width && this.width.set(entry!.contentRect.width));
@@ -134,15 +134,15 @@ export class TileBodyComponent {
   private asked = 0;
   private answered: { tile: TileDefinition; filters: string; wantedAt: number } | null = null;
 
-  /** Another filter may have been chosen before the data came: then it counts no more. */
+  /** Loads the data of the tile. An answer is dropped when another filter was chosen meanwhile. */
   protected async getCompData(question: NonNullable<typeof this.answered>): Promise<void> {
     const { tile, filters, wantedAt } = question;
     const before = this.answered;
     const isSame = before?.tile === tile && before.filters === filters;
-    // The user comes back from a tile that stood in front.
+    // The data are still valid when the user comes back from a tile that stood in front.
     if (isSame && before.wantedAt >= wantedAt && !this.failure()) return;
     const place = ++this.asked;
-    // Its code comes beside the data. Where it cannot be had, showing it says so.
+    // The code of the tile's kind loads beside the data. A failure is reported when the tile is drawn.
     this.kind()
       ?.load()
       .catch(() => {});
@@ -188,7 +188,7 @@ export class TileBodyComponent {
   }
 
   private shownKind: string | null = null;
-  /** Its data may be there before its code. */
+  /** True once the component is drawn. The data may be there before its code. */
   protected readonly isDrawn = signal(false);
 
   /** Creates the component of the tile's kind. One that shows already follows its inputs. */
@@ -204,9 +204,9 @@ export class TileBodyComponent {
       const type = await known.load();
       if (kind !== this.shownKind) return;
       let last = this.compData();
-      // Another filter was chosen meanwhile: what it brings asks for the tile again.
+      // Another filter was chosen meanwhile. Its data will draw the tile.
       if (!last) return void (this.shownKind = null);
-      // On its way out of the page it still asks for its inputs.
+      // The component still reads its inputs while it is removed, so the last data stay.
       const data = computed(() => (last = this.compData() ?? last)!);
       const inputs = computed(() => known.inputs(data(), this.host));
       const bindings = [
@@ -221,7 +221,7 @@ export class TileBodyComponent {
       if (kind !== this.shownKind) return;
       this.shownKind = null;
       this.place().clear();
-      // The next try has to wait for its own.
+      // The next try must wait for new data.
       this.answered = null;
       this.compData.set(null);
       this.failure.set(messageOf(error));
@@ -230,7 +230,7 @@ export class TileBodyComponent {
 
   private createHost(): TileHost {
     const [width, height, filters] = [this.width, computed(() => this.tile().height), this.filterParameter];
-    const dashboard = this.dashboard;
+    const [dashboard, loading] = [this.dashboard, this.loading];
     return {
       get dashboardName() {
         return dashboard().name;
@@ -249,6 +249,9 @@ export class TileBodyComponent {
       },
       get filterParameter() {
         return filters();
+      },
+      get isLoading() {
+        return loading();
       },
       openDrillDown: (event) => event.linkMetadata && this.isFront() && this.openDrillDown.emit(event),
       openCompositeDrillDown: (event) => this.isFront() && this.openCompositeDrillDown.emit(event),
@@ -272,7 +275,7 @@ export class TileBodyComponent {
     else if (['3', '4', '7'].includes(type)) void this.componentLinks.invokeDashboardLink(link, record, objName);
     else if (!record) plainAlert('Please select a record.');
     else {
-      // The record may name a target of its own; the next one has the link's again.
+      // The record may name its own target. The link itself stays unchanged for other records.
       const own = textIn(record, 'target_obj_name');
       const target = own && own !== '(blank)' ? { ...link, TargetObject: own } : link;
       void this.componentLinks.invokeDashboardLink(target, record, objName);

@@ -22,7 +22,7 @@ import { textIn } from '../engine/rows.ts';
 import type { CompositeDrillDownEvent, DrillDownEvent } from '../engine/tile-kind.ts';
 import { TileBodyComponent } from './tile-body.ts';
 
-/** A tile that stands in the place of another one. */
+/** A tile that was opened over another one. */
 interface OpenedTile {
   tile: TileDefinition;
   event: DrillDownEvent | CompositeDrillDownEvent;
@@ -36,7 +36,7 @@ interface OpenedTile {
   close: () => void;
 }
 
-/** The page around an element keeps its place, also when what takes less room shows meanwhile. */
+/** Notes how far the page around an element is scrolled, and returns a function that scrolls it back there. */
 function keepPlace(element: Element): () => void {
   const places: [around: Element, top: number][] = [];
   for (let around = element.parentElement; around; around = around.parentElement)
@@ -44,7 +44,7 @@ function keepPlace(element: Element): () => void {
   return () => places.forEach(([around, top]) => (around.scrollTop = top));
 }
 
-/** One place of a dashboard: a tile, and those that were opened over it. Only the last one is to be seen. */
+/** One place of a dashboard: a tile, and those that were opened over it. Only the last one is visible. */
 @Component({
   selector: 'dashboard-component',
   imports: [TileBodyComponent],
@@ -131,12 +131,12 @@ export class DashboardComponentComponent {
     return [...filters.filter(({ col_name }) => col_name.toUpperCase() !== own.col_name.toUpperCase()), own];
   }
 
-  /** The second click of a double one may come before the page shows what the first has opened. */
+  /** Whether a tile is the last one. The second click of a double click may still reach the tile below it. */
   protected isFront(key: unknown): boolean {
     return this.levels().at(-1)!.key === key;
   }
 
-  /** The linked tile opens in the place of this one; what the dashboard doesn't hold is a dashboard of its own. */
+  /** Opens the linked tile over this one. A name that the dashboard doesn't hold opens as a dashboard of its own. */
   protected openDrillDown(event: DrillDownEvent): void {
     const { linkMetadata, column, value, rowData: row = { [column]: value } } = event;
     const tile = this.dashboard().metadata()?.drill_downs?.[linkMetadata];
@@ -177,7 +177,7 @@ export class DashboardComponentComponent {
     if (hadFocus) this.focus(() => closing[0]!.focusBefore);
   }
 
-  /** What has the focus is hidden next, or gone. */
+  /** Moves the focus after the next drawing, which hides or removes the focused element. */
   private focus(find: () => Element | null | undefined): void {
     this.afterDrawing(() => (find() as HTMLElement | null | undefined)?.focus({ preventScroll: true }));
   }

@@ -149,7 +149,7 @@ test.each([
   const row = { EMP_NAME: 'Ann', EMP_CODE: 'E1', ACTION: 'Call', TRAN_ID: 'T1', LINE_NO: 3 };
   await open(cardsOf({ component_type: 'TABLE', table }), [row]);
   suite.try(kind, { match: 'userTask' });
-  // Its column has the same name.
+  // The header of the column has a button with the same name.
   const addTask = browser.getByRole('cell').getByRole('button', { name: 'Add task' });
   await addTask.click();
   await expect.poll(() => told).toEqual([expect.stringMatching(words)]);

@@ -45,7 +45,7 @@ interface Content extends PanelData {
   host: {
     '[class]': 'compositeConfig().compositeCss',
     '[style.width]': 'compositeConfig().compositeWidth',
-    // Text at twice its size needs more.
+    // A least height, because text at twice its size needs more.
     '[style.min-height]': 'compositeConfig().compositeHeight',
   },
   templateUrl: './composite.html',
@@ -56,7 +56,7 @@ export class DashboardCompositeComponent {
   readonly compositeConfig = input.required<CompositeDefinition>();
   /** The tap that has opened the board in the place of another one. */
   readonly drillDownCompositeInfo = input<CompositeDrillDownEvent>();
-  /** Panels whose selected card has led on already: when the user comes back, it doesn't again. */
+  /** Panels whose preselected card has already opened its link. When the user comes back, it does not open again. */
   readonly opened = input(new Map<string, unknown>());
   readonly onDrillDown = output<CompositeDrillDownEvent>();
   readonly onPerformAction = output<DashboardLink>();
@@ -80,7 +80,7 @@ export class DashboardCompositeComponent {
   protected _onDrillDown(row: DashboardRow): void {
     const key = `selected ${this.reportData().id} ${this.compositeConfig().id}`;
     if (Number(row.selected) === 1) {
-      // A card that chooses itself is marked as an ordinary one, so that it can be tapped.
+      // A preselected card becomes an ordinary one, so that it can be tapped.
       row.selected = 0;
       if (this.opened().has(key)) return;
       this.opened().set(key, true);
@@ -113,7 +113,7 @@ export class DashboardCompositeComponent {
     this.onDrillDown.emit({ isDrillDownFromComposite: false, column, value, linkMetadata: link, rowData });
   }
 
-  /** The buttons of a table create tasks, its links lead on. */
+  /** Handles a press in a table: buttons create tasks, and links open other tiles. */
   protected performCustomCellAction({ row, column }: CellAction): void {
     if (column.cell === 'action') void this.saveTask(row);
     else this._onDrillDown(row);
@@ -130,7 +130,7 @@ export class DashboardCompositeComponent {
     const reference = this.references.get(key) ?? String(getRandomNumber());
     this.references.set(key, reference);
     this.saving.add(key);
-    // The answer is told in any case, also when the user has worked on meanwhile.
+    // The user may work on during the save. The result is shown in any case.
     const end = busyStack.begin('Saving the task', { title: 'Work on meanwhile', leave: () => end() });
     try {
       await this.tasks.saveUserTask(task, reference);

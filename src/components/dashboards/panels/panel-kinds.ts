@@ -16,12 +16,12 @@ export interface PanelData {
   tableObjects?: DashboardRow[];
   chartData?: DashboardRow[];
   chartConfig?: CompositeChart;
-  /** One series chart panel each. */
+  /** Rows that each have a series chart panel. */
   chart_component_data?: CardRow[];
-  /** Colours of the columns that these draw. */
+  /** Colours of the columns in the series chart panels. */
   bgColorArr?: string[];
   tabData?: DashboardRow[];
-  /** Stands over panels that have no title bar. */
+  /** Heading over panels that have no title bar. */
   heading?: string;
 }
 
@@ -35,7 +35,7 @@ function buildCards(rows: CardRow[], { title = '', card_group }: CompositeDefini
   return { heading: title, compObjects: groups.map((cards) => ({ title: textIn(cards[0]!, card_group), cards })) };
 }
 
-/** Amounts by their names, with the total and the month in the middle. */
+/** A doughnut of amounts by their names, with the total and the month in the middle. */
 function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): PanelData {
   const month = textIn(chartData[0] ?? {}, 'EXP_DATE');
   const chartCenterText = `${SUM(chartData, 'AMOUNT').toLocaleString('en-IN')}\n${month}`.trim();

@@ -134,6 +134,18 @@ test('rows with markup are as high as that, and all can be seen', async () => {
   expect(view.scrollHeight).toBe(view.clientHeight);
 });
 
+test.each([
+  ['2,5', '2.5'],
+  ['1,234', '1234'],
+  ['1.234,5', '1234.5'],
+  ['१२', '12'],
+  ['1e5', '0'],
+])('%s in a planning cell is %s', (typed, expected) => {
+  const { grid, totals } = createGrid();
+  totals.setChangeValue(typed, 0, 1);
+  expect(grid[0]!.P).toBe(expected);
+});
+
 test('a planning cell keeps what is typed, and says when it is left that this is no figure', async () => {
   const { grid } = createGrid();
   const element = await show(QVTableComponent, {

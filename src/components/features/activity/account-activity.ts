@@ -30,7 +30,7 @@ import { UserActivityDataComponent } from './user-activity.ts';
 export class AccountActivityComponent implements PluginComponent, OnInit {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
-  /** The tile that the link has stood in. */
+  /** The tile whose link has opened this component. */
   protected readonly response = computed(() => (compDataOf(this.pluginMetadata()).data ?? {}) as ActivityResponse);
   protected readonly allUserData = signal<UserActivity[]>([]);
   protected readonly HOST_URL = page.getQVHostURL();

@@ -11,7 +11,7 @@ const withTeams = (users: UserActivity[]): UserActivity[] =>
 const countObjects = ({ SESSIONS = [] }: UserActivity): number =>
   SESSIONS.flatMap(({ ACTIVITIES = [] }) => ACTIVITIES).filter(({ DESCR }) => checkData(DESCR) !== 'NA').length;
 
-/** How many objects each user has opened, as bars. */
+/** A bar chart of the number of objects that each user has opened. */
 @Component({
   selector: 'qv-account-activity-graph',
   imports: [ChartCanvasDirective, MessageComponent],

@@ -12,7 +12,7 @@ export interface ImageConfig {
   errorImage: string;
 }
 
-/** Address of the picture that a record has. */
+/** Finds the address of a record's picture. */
 @Injectable()
 export class CustomImageAddress {
   readonly config = signal<ImageConfig | null>(null);

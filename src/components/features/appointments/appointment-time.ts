@@ -6,9 +6,9 @@ import { IconComponent } from '../../core/icon.ts';
 import { applDateFormat } from '../../core/page.ts';
 import { to24Hours, weekDays } from './times.ts';
 
-/** So many days ahead an appointment can be made. */
+/** Number of days ahead for which an appointment can be made. */
 const daysAhead = 42;
-/** So many dates stand side by side. */
+/** Number of dates that stand side by side. */
 const datesShown = 4;
 
 interface VisitDay {

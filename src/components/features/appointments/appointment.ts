@@ -52,13 +52,13 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
 
   protected readonly speciality_list = signal<Speciality[]>([]);
   protected readonly country_lis = signal<Locality[]>([]);
-  /** Codes of what the doctors are narrowed by; empty for all. */
+  /** Codes of the chosen speciality and locality, which narrow the list of doctors. Empty for all. */
   protected readonly speciality = signal('');
   protected readonly locality = signal('');
   protected readonly doctor_lis = signal<Doctor[]>([]);
   protected readonly noDataFound = signal(false);
   protected readonly isLoading = signal(false);
-  /** What could not be had, and how it is asked for again. */
+  /** The last failure in words for the user, and the function that tries again. */
   protected readonly fault = signal<{ words: string; retry: () => void } | null>(null);
 
   /** The doctor whose visiting hours are open. */
@@ -78,9 +78,9 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   private readonly dialogs = inject(AlertDialogService);
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  /** Names the booking. It stays until the server has accepted that. */
+  /** Reference of the booking. It stays until the server has accepted the booking. */
   private reference = String(getRandomNumber());
-  /** Only the answer to the last search counts. */
+  /** Number of the last search. Answers to earlier ones are dropped. */
   private searches = 0;
 
   ngOnInit(): void {
@@ -92,7 +92,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     await Promise.all([this.specialityList(), this.localityList(), this.patientInfoFn(), this.doctorList()]);
   }
 
-  /** Asks for something that the screen needs. */
+  /** Loads data that the screen needs. */
   private async load<Value>(ask: () => Promise<Value>, take: WritableSignal<Value>): Promise<void> {
     try {
       const value = await ask();
@@ -156,7 +156,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     this.refusal.set('');
     this.appointmentjSon.set({ ...doctor, APPOINT_DATE: DATE, ...STRG_VISIT_INFO });
   }
-  /** On a phone the rest of the form may begin below the screen. */
+  /** Scrolls to the rest of the form, which may begin below the screen on a phone. */
   protected dateTimeSelected(): void {
     const showFoot = () => this.element.querySelector('.qv-doctor-foot')?.scrollIntoView({ block: 'nearest' });
     afterNextRender(showFoot, { injector: this.injector });
@@ -183,7 +183,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     overlay.element.addEventListener('input', () => (isChanged = true));
     void overlay.closed.then((member) => member && this.patientStatus(member));
   }
-  /** A new member of the family is whom the appointment is for. */
+  /** Adds a new member of the family, and chooses him for the appointment. */
   private patientStatus(member: FamilyMember): void {
     this.patient.update((patient) => patient && { ...patient, PATIENT_FAMILY: [...patient.PATIENT_FAMILY, member] });
     this.chosenPerson.set(member.PATIENT_REF_NO);

@@ -43,5 +43,5 @@ export class DoctorService {
   }
 }
 
-/** What the server says about a save, as text. */
+/** The server's message about a save, as text. */
 export const alertMessage = (answer: AppointmentAnswer | null): string => answer?.description?.trim() ?? '';

@@ -19,7 +19,7 @@ import type { FormField } from '../../kit/forms/form-field.ts';
 import { DoctorService } from './doctor-service.ts';
 
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
-/** Ties documents to a record that the server doesn't have yet. */
+/** A random id that ties documents to a record that the server doesn't have yet. */
 const makeUniqueId = (length: number): string =>
   [...crypto.getRandomValues(new Uint8Array(length))].map((number) => letters[number % letters.length]).join('');
 
@@ -61,7 +61,7 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
   `,
 })
 export class PatientFamilyComponent {
-  /** For which appointment the member is added. */
+  /** Text that names the appointment for which the member is added. */
   readonly doctorAppoitmentStatus = input('');
   /** The new member, once the server has it. */
   readonly patientStatus = output<FamilyMember>();
@@ -77,7 +77,7 @@ export class PatientFamilyComponent {
     { name: 'GENDER', type: 'dropdown', label: 'Gender', options: optionsOf('Female', 'Male', 'Other') },
     { name: 'BIRTH_DATE', type: 'date', label: 'Date of birth' },
   ];
-  /** What was entered stays until the server has accepted it. */
+  /** Keeps the entered values in the form until the server has accepted them. */
   protected readonly errorFlag = signal(false);
   protected readonly isSaving = signal(false);
   protected readonly failure = signal('');

@@ -82,7 +82,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
 
   protected readonly visitPlace = signal('');
   protected readonly currentVisitLocation = signal('');
-  /** Patients look for doctors by these. */
+  /** Localities by which patients look for doctors. */
   protected readonly localities = signal<Locality[]>([]);
   protected readonly localityCode = signal('');
   protected readonly pte = signal<PlaceTimeEntity>(createPlace());
@@ -92,12 +92,12 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   });
 
   protected readonly isLoading = signal(true);
-  /** Why the form could not be had. */
+  /** The error message when the form cannot be loaded. */
   protected readonly failure = signal('');
   protected readonly refusal = signal('');
   protected readonly isSaving = signal(false);
   protected readonly isChanged = signal(false);
-  /** What was typed for state and city, and not chosen from their lists. */
+  /** Texts that were typed for state and city, but not chosen from their lists. */
   protected typed = { state: '', city: '' };
 
   protected readonly getFields = signal<FormField[]>([]);

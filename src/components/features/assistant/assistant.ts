@@ -125,7 +125,7 @@ export class VXQAssistantComponent implements OnInit, PluginComponent {
     void this.service.fetchIntentsDM(this.targetId());
   }
 
-  /** The header is there as soon as the assistant has opened: the page may hide it. */
+  /** Draws the header at once, because the page may hide it as soon as the assistant has opened. */
   init(): void {
     this.application.tick();
   }
@@ -134,7 +134,7 @@ export class VXQAssistantComponent implements OnInit, PluginComponent {
   isUnsaved = (): boolean =>
     Object.values(this.service.instance(this.targetId()).formGroup()?.value ?? {}).some((value) => value.trim());
 
-  /** From an intent's form back to sentences. */
+  /** Goes from an intent's form back to the field for sentences. */
   goBack(): boolean {
     const isInForm = this.service.instance(this.targetId()).invokeIntentOnSubmit();
     if (isInForm) this.service.cancelIntent(this.targetId());

@@ -9,15 +9,15 @@ import type {
 } from '../../../contract/index.ts';
 import type { VXQResponse } from './response.ts';
 
-/** What an assistant is opened with. */
+/** The settings that an assistant is opened with. */
 export interface AssistantSettings {
   isBrowser: boolean;
   osType: string;
-  /** Shown by the app itself, in its menu or over the page. */
+  /** True for an assistant that the app itself shows, in its menu or over the page. */
   callFromMorvaneTessel: boolean;
   /** "WELCOME" begins with a greeting. */
   objNameDummy: string;
-  /** The user has asked to be heard. */
+  /** True when the user wants to speak at once. */
   isVoiceCommand: boolean;
   notificationRequest: string;
   /** An `IntentAnswer` as JSON; empty when the request has none yet. */
@@ -27,24 +27,24 @@ export interface AssistantSettings {
 /** An intent whose values the user fills in. */
 export interface IntentForm {
   intent: IntentDefinition;
-  /** By field: the key of a chosen value, else what was typed. */
+  /** Values by field: the key of a chosen value, else the typed text. */
   value: Record<string, string>;
 }
 
-/** Values that suit what stands in the field of an argument. */
+/** Values that suit the text in the field of an argument. */
 export interface ArgumentSuggestions {
   fieldName: string;
   values: readonly ValueEntry[];
 }
 
 interface InstanceNews {
-  /** The newest message is to be seen. */
+  /** Scrolls to the newest message. */
   end: void;
-  /** The field of that name takes the keys; without a name the one for sentences. */
+  /** Gives the focus to the field of that name; without a name, to the field for sentences. */
   focus: string;
-  /** All values of an argument are wanted in a list; without one, all intents. */
+  /** Opens a list of all values of an argument; without an argument, of all intents. */
   list: IntentArgument | null;
-  /** The microphone is wanted. */
+  /** Starts the microphone. */
   listen: void;
 }
 
@@ -58,7 +58,7 @@ export class AssistantInstance {
   /** The conversation, its oldest message first. */
   readonly converstations = signal<readonly VXQResponse[]>([]);
   readonly intentDM = signal<Partial<IntentCatalogue>>({});
-  /** An intent has been chosen: nobody listens any more. */
+  /** True once an intent has been chosen. The microphone stops then. */
   readonly intentSelectionSubscr = signal(false);
   /** Values that were chosen for the form, by field. */
   readonly formValueEntities = signal<Readonly<Record<string, ValueEntry>>>({});
@@ -66,20 +66,20 @@ export class AssistantInstance {
 
   readonly news = new Events<InstanceNews>();
   readonly formGroup = signal<IntentForm | null>(null);
-  /** Names the save of the form until the server has accepted it. */
+  /** Identity of the form's save. It stays until the server has accepted the save. */
   formIdentity = '';
   readonly isSending = signal(false);
   readonly didYouMeanIntents = signal<readonly IntentDefinition[]>([]);
-  /** Why the intents could not be had. */
+  /** The error message when the intents cannot be loaded. */
   readonly fault = signal('');
-  /** Of the current request. */
+  /** Identity of the current request. */
   identity = '';
   /** Messages by the identity of the request whose answer they show. */
   readonly requestMap = new Map<string, VXQResponse>();
-  /** Requests as they were sent first: they are repeated without a change. */
+  /** Requests as they were first sent, by identity. They are repeated without a change. */
   readonly requests = new Map<string, IntentRequest>();
 
-  /** A field that takes the keys as soon as it is there. */
+  /** Name of a field that takes the focus as soon as it appears. */
   private awaited = '';
 
   constructor(readonly settings: AssistantSettings) {}
@@ -88,14 +88,14 @@ export class AssistantInstance {
     this.awaited = field;
     this.news.emit('focus', field);
   }
-  /** Whether a field that has just appeared takes the keys. */
+  /** Whether a field that has just appeared takes the focus. */
   takeFocus(field: string): boolean {
     const isAwaited = this.awaited !== '' && this.awaited === field;
     if (isAwaited) this.awaited = '';
     return isAwaited;
   }
 
-  /** Fields take the keys unasked. On a phone the keyboard would cover the answer. */
+  /** Whether fields take the focus by themselves. On a phone the keyboard would cover the answer. */
   get hasKeyboard(): boolean {
     return this.settings.isBrowser || matchMedia('(hover: hover) and (pointer: fine)').matches;
   }

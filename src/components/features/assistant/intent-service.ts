@@ -70,7 +70,7 @@ export class VXQIntentService {
       instance.fault.set(messageOf(error));
     }
     if (objNameDummy !== 'WELCOME') return instance.multipleSubstrictions.set(objNameDummy);
-    // What was said while there were no intents stays.
+    // Messages from before the intents were loaded stay.
     const isNew = instance.converstations().length === 0;
     const begins = isNew && !instance.fault();
     if (begins) await this.ask(instanceId, 'WELCOME');
@@ -80,7 +80,7 @@ export class VXQIntentService {
     if (begins) await this.startSpeechListener(instanceId);
   }
 
-  /** The request that the assistant was opened with. Its answer stands below it, or is asked for. */
+  /** Shows the request that the assistant was opened with, and its answer. Without an answer the request is sent. */
   private async applyNotification(instanceId: string): Promise<void> {
     const { settings } = this.instance(instanceId);
     const { notificationRequest: request, notificationResponse } = settings;
@@ -138,7 +138,7 @@ export class VXQIntentService {
     const isDay = instance
       .formGroup()
       ?.intent.INTENT_ARGS.some((argument) => fieldOf(argument) === field && argument.ARG_TYPE === 'date');
-    // "Tomorrow" is another day once it is midnight.
+    // The date is kept in place of its word, because "Tomorrow" is another day after midnight.
     const chosen = isDay && !isTyped ? { id: entry.id, value: entry.id } : entry;
     instance.formValueEntities.set(typeof chosen === 'string' ? others : { ...others, [field]: chosen });
     instance.formGroup.update(
@@ -170,7 +170,7 @@ export class VXQIntentService {
     return isDay ? `"${typed}" is no day.` : `Nothing suits "${typed}". Please choose another ${name}.`;
   }
 
-  /** Carries out the intent of the form. Resolves to what keeps it from that, and the field where it stands. */
+  /** Carries out the intent of the form. Resolves to the first fault in words, with its field, or to null. */
   async invoke(instanceId: string): Promise<{ field: string; words: string } | null> {
     const instance = this.instance(instanceId);
     const { formIdentity } = instance;
@@ -200,7 +200,7 @@ export class VXQIntentService {
     const failed = instance.requestMap.get(identity);
     if (failed)
       instance.converstations.update((messages) =>
-        // Its sentence stands before it.
+        // The user's sentence stands before the failed message, and goes with it.
         messages.filter(
           (one, place) => one !== failed && (one.sentBy === assistantName || messages[place + 1] !== failed),
         ),
@@ -267,9 +267,9 @@ export class VXQIntentService {
     const { identity, intent, didYouMean = [] } = Response;
     this.addTesselMessage(instanceId, identity, Response);
     const isOfForm = identity === instance.formIdentity && instance.formGroup() !== null;
-    // The server wants something changed: the form stays, with its values.
+    // An answer with an intent asks for changes: then the form stays, with its values.
     if (isOfForm && !intent) this.cancelIntent(instanceId);
-    // An older answer must not take the place of what the user does now.
+    // An older answer must not replace the form or the request that the user is at now.
     else if (identity !== instance.identity || (!isOfForm && instance.formGroup())) return;
     instance.didYouMeanIntents.set(didYouMean);
     if (!intent) return;
@@ -278,7 +278,7 @@ export class VXQIntentService {
     const empty = intent.INTENT_ARGS.find((argument) => !intent.VALUES?.[fieldOf(argument)]);
     if (intent.VXQ_INTENT_ID === openHomeIntent && !empty)
       void this.ask(instanceId, openHomeIntent, '', '', instance.formIdentity);
-    // The field for sentences, which had the keys, is gone.
+    // The field for sentences had the focus, and is gone.
     const first = empty ?? intent.INTENT_ARGS[0];
     if (instance.hasKeyboard && first) instance.focusField(fieldOf(first));
   }

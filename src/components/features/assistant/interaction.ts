@@ -28,10 +28,13 @@ import { SpeechListenerComponent } from './speech.ts';
 import { holdsWords } from './suggestions.ts';
 import { TouchClickDirective } from './touch-click.ts';
 
-/** So many values are offered above the sentence; the list has all of them. */
+/** Number of values that are offered above the sentence. The list has all of them. */
 const mostValues = 10;
 
-/** Where the user says what he needs: in a sentence of his own, or in that of an intent, whose values he fills in. */
+/**
+ * The input area of the assistant. The user writes a sentence of his own, or fills in the values in the sentence of an
+ * intent.
+ */
 @Component({
   selector: 'vxq-interaction',
   imports: [
@@ -81,7 +84,7 @@ export class InteractionComponent implements OnInit {
   });
   protected readonly filteredArgsData = computed(() => this.instance().inputFieldSuggestions());
   protected readonly firstValues = computed(() => this.filteredArgsData().values.slice(0, mostValues));
-  /** What keeps the form from being sent. */
+  /** The reason why the form cannot be sent, in words for the user. */
   protected readonly refusal = signal('');
 
   protected readonly placeholder = signal('');
@@ -91,7 +94,7 @@ export class InteractionComponent implements OnInit {
   protected readonly prefersSpeech = computed(() => this.service.userPref === 'speech');
 
   ngOnInit(): void {
-    // A form that closes now leaves its place to the field for sentences.
+    // When a form closes, the field for sentences appears only with the next drawing.
     const take = () => this.box()?.nativeElement.focus({ preventScroll: true });
     const focus = (field: string) => field || afterNextRender(take, { injector: this.injector });
     this.ending.onDestroy(this.instance().news.on('focus', focus));
@@ -102,7 +105,10 @@ export class InteractionComponent implements OnInit {
     this.ending.onDestroy(() => observer.disconnect());
   }
 
-  /** `keepsKeyboard` leads into the first empty field at once; from the list no keyboard comes up unasked. */
+  /**
+   * Opens a chosen intent, or takes a chosen value. `keepsKeyboard` gives the focus to the first empty field. A choice
+   * from the list does not, so that no keyboard comes up unasked.
+   */
   protected onSelectIntent(selection: IntentDefinition | ValueEntry, keepsKeyboard = true): void {
     if (!isIntent(selection)) return this.onSelectArgument(selection, fieldOf(this.list().argument()!));
     this.typed.set('');
@@ -123,7 +129,7 @@ export class InteractionComponent implements OnInit {
     else this.instance().inputFieldSuggestions.set({ fieldName, values: [] });
   }
 
-  /** Back to sentences of one's own. */
+  /** Goes from the intent's form back to the field for sentences. */
   onCancel(): void {
     this.refusal.set('');
     this.service.cancelIntent(this.targetId());
@@ -141,7 +147,7 @@ export class InteractionComponent implements OnInit {
     this.instance().news.emit('list', null);
   }
 
-  /** A key that ends a word of an input method, or presses a button, sends nothing. */
+  /** Sends at Enter, unless the key ends a word of an input method or presses a button. */
   protected enter(event: Event): void {
     const isTyping = event.target instanceof HTMLInputElement && !(event as KeyboardEvent).isComposing;
     if (isTyping) void this.onInvokeEnter();

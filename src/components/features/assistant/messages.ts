@@ -20,12 +20,12 @@ import { VXQIntentService } from './intent-service.ts';
 import { assistantName, type VXQResponse } from './response.ts';
 import { TimeAgoPipe } from './time-ago.ts';
 
-/** What a template sees that asks for a total: all rows at once. */
+/** Rows for a template that shows a total: one record with their number and all of them. */
 export const getResponsewithTotal = (response: readonly object[]): object[] => [
   { total: response.length, rows: response },
 ];
 
-/** One message: what the user has said, or what the assistant answers in markup or by a template. */
+/** One message: a sentence of the user, or an answer of the assistant in markup or by a template. */
 @Component({
   selector: 'vxq-message-row',
   imports: [DynamicTemplateComponent, IconComponent, MarkupDirective, MessageComponent, PictureComponent, TimeAgoPipe],
@@ -93,7 +93,7 @@ export class MessageRowComponent {
       padding: var(--space-3);
       list-style: none;
     }
-    /* What is out of sight is not drawn. */
+    /* Messages out of sight are not drawn. */
     li {
       content-visibility: auto;
       contain-intrinsic-size: auto 72px;
@@ -119,7 +119,7 @@ export class MessagesComponent {
   private readonly instance = computed(() => this.service.instance(this.targetId()));
   protected readonly messages = computed(() => this.instance().converstations());
   protected readonly fault = computed(() => this.instance().fault());
-  /** The present. The times of all messages are told from it. */
+  /** The present time, from which the ages of all messages are counted. */
   protected readonly now = linkedSignal({ source: this.messages, computation: () => Date.now() });
   private isAtEnd = true;
   private lastTop = 0;
@@ -128,7 +128,7 @@ export class MessagesComponent {
     const ending = inject(DestroyRef);
     const clock = setInterval(() => this.now.set(Date.now()), 60_000);
     ending.onDestroy(() => clearInterval(clock));
-    // Templates are drawn later, and the keyboard takes room.
+    // The end moves when a template is drawn later, or when the keyboard takes room.
     const observer = new ResizeObserver(() => this.isAtEnd && this.scrollToEnd());
     ending.onDestroy(() => observer.disconnect());
     afterRenderEffect(() => {
@@ -151,7 +151,7 @@ export class MessagesComponent {
   }
   protected follow(): void {
     const { scrollTop, clientHeight, scrollHeight } = this.section().nativeElement;
-    // What has grown below is no step back.
+    // The end also moves away when the conversation grows. Only a scroll upwards leaves it.
     this.isAtEnd = scrollHeight - scrollTop - clientHeight < 40 || (this.isAtEnd && scrollTop >= this.lastTop);
     this.lastTop = scrollTop;
   }

@@ -6,7 +6,7 @@ interface Content {
   template: string;
   modelName: string;
   isWaiting: boolean;
-  /** Why there is no answer, in words for the user. */
+  /** The reason for a missing answer, in words for the user. */
   failure: string;
 }
 

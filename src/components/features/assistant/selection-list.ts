@@ -22,12 +22,12 @@ import { VXQIntentService } from './intent-service.ts';
 import { sentenceOf } from './invocation.ts';
 import { holdsWords } from './suggestions.ts';
 
-/** So many values show; the others are found by typing. */
+/** Number of values that show. The others are found by typing. */
 const most = 100;
 
 type Selection = IntentDefinition | ValueEntry;
 
-/** All that can be asked for, or all values of an argument, in a window over the assistant. */
+/** A list of all intents, or of all values of an argument, in a window over the assistant. */
 @Component({
   selector: 'vxq-selection-list',
   imports: [IconComponent, MessageComponent, QVDateInputComponent],
@@ -145,7 +145,7 @@ export class SelectionListComponent implements OnInit {
       .filter(({ value }) => holdsWords(value, this.typed()))
       .slice(0, most),
   );
-  /** Goes with the done button. */
+  /** The selected entry, which the done button hands over. */
   protected readonly chosen = signal<Selection | null>(null);
 
   ngOnInit(): void {
@@ -189,7 +189,7 @@ export class SelectionListComponent implements OnInit {
     if (chosen) this.choose(chosen);
   }
 
-  /** The window has another height, as the keyboard has come or gone: what the user is at stays in sight. */
+  /** Keeps the focused element in sight when the keyboard has changed the height of the window. */
   onKeyboardInvoke(): void {
     const active = document.activeElement;
     if (this.overlay?.element.contains(active)) active?.scrollIntoView({ block: 'nearest' });

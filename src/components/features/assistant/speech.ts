@@ -20,10 +20,10 @@ import { TouchClickDirective } from './touch-click.ts';
 const rest = 3000;
 /** Milliseconds after which a busy recogniser is asked again. */
 const pause = 4000;
-/** Seconds after which nobody is expected to speak any more. */
+/** Seconds of silence after which the microphone stops. */
 const patience = 30;
 
-/** The microphone of the assistant. It is there where the device hears. */
+/** The microphone of the assistant. It shows on devices that can recognise speech. */
 @Component({
   selector: 'vxq-speech-listener',
   imports: [IconComponent, TouchClickDirective],
@@ -48,15 +48,15 @@ export class SpeechListenerComponent implements OnInit {
   readonly targetId = input.required<string>();
   readonly listenAnimation = output<boolean>();
   readonly stopAnimation = output<boolean>();
-  /** Stands in the field for sentences. */
+  /** Placeholder for the field for sentences. */
   readonly placeholder = output<string>();
-  /** Nothing can be typed while the device listens. */
+  /** True while the device listens: then nothing can be typed. */
   readonly isIntentInputProtected = output<boolean>();
-  /** What was said. */
+  /** The recognised sentence. */
   readonly intentInput = output<string>();
   readonly onInvokeEnter = output<void>();
 
-  /** The user is to be heard, also when the recogniser is busy now. */
+  /** True while the user wants to speak, also when the recogniser is busy. */
   isRecording = true;
   listenAnimationFlag = false;
   stopAnimationFlag = false;
@@ -68,7 +68,7 @@ export class SpeechListenerComponent implements OnInit {
 
   private readonly service = inject(VXQIntentService);
   private readonly ending = inject(DestroyRef);
-  /** Counts the times that the recogniser was started: what an earlier one hears is of no use. */
+  /** Number of the current run of the recogniser. Results of earlier runs are dropped. */
   private run = 0;
   private clock: ReturnType<typeof setInterval> | undefined;
   private readonly timers = new Set<ReturnType<typeof setTimeout>>();
@@ -127,17 +127,17 @@ export class SpeechListenerComponent implements OnInit {
     }
   }
 
-  /** Stops, and shows for a moment that it has. */
+  /** Stops the microphone, and shows that for a moment. */
   stopListeningCall(reason: string): void {
     writeLog(`The microphone stops: ${reason}`);
-    // What comes now is no longer wanted.
+    // Results that come after this are dropped.
     this.run++;
     this.show(false, true, '');
     if (this.service.instance(this.targetId()).settings.osType === 'iOS') this.stopRecogniser();
     this.later(rest, () => this.reset());
   }
 
-  /** The user sends while he speaks: what was heard until then goes. */
+  /** Stops listening and sends the words that were recognised until then. */
   callToOnInvokeEnter(): void {
     if (!this.listenAnimationFlag || this.stopAnimationFlag) return;
     this.show(false, true, '');
@@ -148,7 +148,7 @@ export class SpeechListenerComponent implements OnInit {
     });
   }
 
-  /** Takes the recogniser's own words. */
+  /** Handles an error of the recogniser, given in its own words. */
   speechErrorHandler(error: string): void {
     const { iOSBusyError } = this.service.instance(this.targetId());
     if (error === 'RecognitionService_Busy') {

@@ -14,13 +14,13 @@ interface ValueList {
 /** Values of all assistants, by the name of their data model. */
 const lists = perSession(() => new Map<string, Promise<ValueList>>());
 
-/** The second entry tells of the others. */
+/** Reads the filter of a value list and the name of its data model, which stand in the second entry. */
 export function getFilterExpr(details: readonly unknown[]): Required<ValuesHead> {
   const { FILTER_EXPR, DATAMODEL_NAME } = (details[1] ?? {}) as ValuesHead;
   return { FILTER_EXPR: FILTER_EXPR || '', DATAMODEL_NAME: DATAMODEL_NAME || '' };
 }
 
-/** Puts the form's values into a filter, each as a text. Empty as long as one of them is. */
+/** Puts the form's values into a filter, each as a text. Returns an empty text while one of the values is missing. */
 export function getFilterdExpr(expression: string, values: Readonly<Record<string, string>>): string {
   const names = [...expression.matchAll(/:([a-z_]\w*)/gi)].map(([, name]) => name!);
   if (!names.every((name) => values[name])) return '';
@@ -52,7 +52,9 @@ export function holdsWords(text: string, typed: string): boolean {
 export class ValueSuggestions {
   private readonly dataModels = inject(DataModelService);
 
-  /** Suits the other fields of the form. Empty for an argument that takes any text. */
+  /**
+   * Finds the values of an argument that suit the other fields of the form. Empty for an argument that takes any text.
+   */
   async find(argument: IntentArgument, instance: AssistantInstance): Promise<readonly ValueEntry[]> {
     if (argument.ARG_TYPE === 'date') return namedDays();
     if (!argument.data_model_name) return [];
@@ -62,7 +64,7 @@ export class ValueSuggestions {
     return expression ? filterPophelpJSON(rows, expression) : rows;
   }
 
-  /** Each data model is asked for once, and again when it could not be had. */
+  /** Loads each data model once, and again after a failure. */
   private load(name: string): Promise<ValueList> {
     const known = lists();
     let list = known.get(name);

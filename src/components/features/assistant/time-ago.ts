@@ -4,7 +4,7 @@ import { applDateFormat } from '../../core/page.ts';
 
 const [minute, hour, day] = [60, 3600, 86_400];
 
-/** How long ago something was, in seconds from the longest time down. */
+/** Texts for an age, each with the number of seconds from which it is used. The longest age comes first. */
 const words: [from: number, write: (seconds: number) => string][] = [
   [7 * day, (seconds) => `${Math.ceil(Math.floor(seconds / day) / 7)} week(s) ago`],
   [2 * day, (seconds) => `${Math.floor(seconds / day)} days ago`],
@@ -17,8 +17,8 @@ const words: [from: number, write: (seconds: number) => string][] = [
 ];
 
 /**
- * "5 minutes ago", and the date of what is 30 days old or older. Empty for a time to come, and for what is no time. The
- * second value is the present: a new one brings the text up to date.
+ * Writes the age of a time, "5 minutes ago", or its date from 30 days on. Empty for a future time and for an invalid
+ * one. The second value is the present: a new one brings the text up to date.
  */
 @Pipe({ name: 'timeAgo' })
 export class TimeAgoPipe implements PipeTransform {

@@ -9,7 +9,7 @@ type Place = Pick<Touch, 'clientX' | 'clientY'>;
 const wayBetween = (one: Place, other: Place): number =>
   Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
 
-/** Keeps the second half of a double tap from what has come under the finger since. */
+/** Ignores the second half of a double tap when another element has come under the finger. */
 function keepSecondTap(element: Element, at: Place): void {
   const ending = new AbortController();
   setTimeout(() => ending.abort(), doubleTap);
@@ -52,13 +52,13 @@ export class TouchClickDirective {
     this.start = null;
     const button = event.currentTarget as HTMLButtonElement;
     if (!start || button.disabled) return;
-    // No click follows.
+    // This keeps the browser from sending a click as well.
     event.preventDefault();
     keepSecondTap(button, start);
     this.onTouchClick.emit();
   }
   protected click(event: MouseEvent): void {
-    // A key presses without a place.
+    // A press by key has no place, and `detail` is 0.
     if (event.detail > 0) keepSecondTap(event.currentTarget as Element, event);
     this.onTouchClick.emit();
   }

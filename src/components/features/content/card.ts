@@ -95,7 +95,7 @@ export class ContentCardComponent {
   readonly content = input.required<ContentRecord>();
   /** Letters of what the user may do; see `ContentAnswer`. */
   readonly userRights = input('');
-  /** Opens the document. What it gives resolves when the document shows. */
+  /** Opens the document. `done` is called when the document shows. */
   readonly onSelect = output<{ content: ContentRecord; done: () => void }>();
 
   private readonly sandbox = inject(ContentSandbox);
@@ -135,7 +135,7 @@ export class ContentCardComponent {
   protected goToAssocScreen(): void {
     this.sandbox.associate(this.content());
   }
-  /** Makes an order of what was read out of the document. */
+  /** Makes an order from the values that were read out of the document. */
   protected importOrders(): void {
     this.sandbox.associate(this.content(), true);
   }

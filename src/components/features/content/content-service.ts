@@ -4,7 +4,7 @@ import { ContentSandbox } from './sandbox.ts';
 
 export type Grouping = 'docContent' | 'association';
 
-/** Documents under a title. */
+/** A section of the library: documents under a title. */
 export interface ContentSection {
   refSerDescr: string;
   contents: ContentRecord[];
@@ -26,13 +26,13 @@ function titlesOf({ docType, REFERENCES }: ContentRecord, grouping: Grouping, se
   return (references.length ? references : unassociated).map(({ refSer, refSerDescr }) => refSerDescr || refSer);
 }
 
-/** What the user wants to see of a library, and how. */
+/** The user's view of a library: filters and grouping. */
 @Injectable()
 export class ContentService {
   private readonly sandbox = inject(ContentSandbox);
   readonly onGroupByChange = signal<Grouping>('docContent');
   readonly isPinnedOnly = signal(false);
-  /** Reference series; all documents without any. */
+  /** Reference series that the documents are narrowed to. Empty for all documents. */
   readonly refSeries = signal<readonly string[]>([]);
 
   toggleHeaderPinned(isPinnedOnly: boolean): void {

@@ -5,7 +5,7 @@ import { MessageComponent } from '../../core/message.ts';
 import { applDateFormat } from '../../core/page.ts';
 import { ExtractedFilesService } from './extracted-files.ts';
 
-/** What the library knows of a document, and what was read out of it. */
+/** The details of a document, and the values that were read out of it. */
 @Component({
   selector: 'qv-content-details',
   imports: [MessageComponent],

@@ -102,14 +102,14 @@ export class ContentHeaderComponent {
   protected readonly selectedChipList = signal<readonly string[]>([]);
   protected readonly searchVal = signal('');
   protected readonly tagArray = computed(() => tagsOf(this.docReferences()));
-  /** Tags that suit what is typed, as long as it is none itself. */
+  /** Tags that contain the typed text. None when the text is a tag itself. */
   protected readonly suggestions = computed(() => {
     const typed = this.searchVal().toLowerCase();
     const tags = this.tagArray().filter((tag) => tag.toLowerCase().includes(typed));
     return typed && !tags.some((tag) => tag.toLowerCase() === typed) ? tags.slice(0, 8) : [];
   });
 
-  /** Their titles name the view that the next press gives. */
+  /** Links of the library. The title of a switch names the view that the next press gives. */
   protected readonly default_obj_links = computed((): DashboardLink[] => [
     this.createLink('Add Document', () => void this.addDocument()),
     this.createLink('Search', () => this.box().nativeElement.focus()),
@@ -132,14 +132,14 @@ export class ContentHeaderComponent {
     return { LinkType: 'CL', LinkTitle, TargetObject: '', Image, handler };
   }
 
-  /** Hears which series the user has just chosen, or taken out again. */
+  /** Adds a series to the chosen ones, or takes it out again. */
   protected optSelected(option: string, series: MatSelect): void {
     const before = this.selectedChipList();
     const chosen = before.includes(option) ? before.filter((one) => one !== option) : [...before, option];
     const isTooMany = chosen.length > mostSeries && !chosen.includes(allSeries);
     const rest = (isTooMany ? before : chosen).filter((one) => one !== allSeries);
     this.selectedChipList.set([...rest]);
-    // The list marks the option by itself, also where it does not count.
+    // The list marks the option by itself, also one that was refused.
     queueMicrotask(() => (series.value = [...rest]));
     if (isTooMany) {
       series.close();

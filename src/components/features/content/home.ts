@@ -38,7 +38,7 @@ export class ContentHomeComponent {
   private readonly sandbox = inject(ContentSandbox);
   protected readonly sections = inject(ContentService).sections;
   protected readonly searchValue = signal('');
-  /** An empty value leaves the earlier one in place. */
+  /** The documents. While the list has none, the earlier ones stay. */
   protected readonly contents = linkedSignal<ContentData | null, ContentData | null>({
     source: this.sandbox.contentList$,
     computation: (data, before) => data ?? before?.value ?? null,

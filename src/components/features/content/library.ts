@@ -23,14 +23,16 @@ import { ContentService } from './content-service.ts';
 import { ContentHomeComponent } from './home.ts';
 import { ContentSandbox } from './sandbox.ts';
 
-/** What a tile tells its library. */
+/** The data that a tile hands to its library. */
 export interface LibraryResponse {
   data: ContentAnswer;
   /** Links of the tile itself. */
   links?: DashboardLink[];
 }
 
-/** The content library: a tile of a dashboard, or by itself. Then it asks for its documents, and has its own links. */
+/**
+ * The content library, as a tile of a dashboard or by itself. By itself it loads its documents, and has its own links.
+ */
 @Component({
   selector: 'content-library',
   imports: [ContentHomeComponent, LinksMenuComponent, MessageComponent],

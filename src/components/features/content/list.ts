@@ -74,7 +74,7 @@ export class ContentListComponent {
   readonly displayLength = input(collapsedLength);
   readonly refSerDescr = input.required<string>();
   readonly contentList = input.required<ContentRecord[]>();
-  /** Its title is read out when it comes. */
+  /** True for a search result: screen readers read out its title when it appears. */
   readonly isSearchResult = input(false);
 
   private readonly sandbox = inject(ContentSandbox);
@@ -90,7 +90,7 @@ export class ContentListComponent {
     this.length.set(isCollapsed ? collapsedLength : this.contentList().length);
   }
 
-  /** The tile opens the link, or the library itself where there is none. */
+  /** Previews a document. The tile opens the link, or the library itself where there is no tile. */
   protected preview({ content, done }: { content: ContentRecord; done: () => void }): void {
     this.sandbox.select(content);
     const { docId: ID, docName: NAME } = content;

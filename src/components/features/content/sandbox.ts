@@ -57,16 +57,17 @@ const noPages: PageInfo = { selectedPages: '', importantPages: '' };
 const selected = perSession(() => ({ content: null as ContentRecord | null, sandbox: null as ContentSandbox | null }));
 
 /**
- * Documents of one library, the association that is at work, and all that the server is asked for them. Each library
- * has its own: a tile and a library over it do not disturb each other. That of the application tells what is selected.
+ * The state of one library: its documents and the open association, with their requests to the server. Each library has
+ * its own: a tile and a library over it do not disturb each other. The instance of the application tells which document
+ * is selected.
  */
 @Injectable({ providedIn: 'root' })
 export class ContentSandbox {
   readonly contentList$ = signal<ContentData | null>(null);
   readonly userRights = signal('');
-  /** Why the documents could not be had. */
+  /** The error message when the documents cannot be loaded. */
   readonly fault = signal('');
-  /** The server is out of reach, and the documents were seen earlier. */
+  /** True while a copy of the documents shows, because the server is out of reach. */
   readonly isCopy = signal(false);
   /** The plugin's own settings, where no tile is around the library. */
   pluginMetadata: unknown;
@@ -93,17 +94,17 @@ export class ContentSandbox {
   setReponse({ data }: ContentAnswer): void {
     this.contentList$.set(readContents(data));
   }
-  /** Without a response there are no rights until the list has come. */
+  /** Sets the user's rights from an answer. Without one there are no rights until the list has loaded. */
   setUserRights(response?: { data: ContentAnswer }): void {
     this.userRights.set(response?.data.user_rights ?? '');
   }
 
-  /** Tiles keep their copy under the same name. */
+  /** Name of the copy on the device. Tiles use the same one. */
   private get copyKey(): string {
     return `${contentLibrarySource}_${userName()}`;
   }
 
-  /** Null without one that has documents: the tile's may be of a refusal. */
+  /** The copy on the device. Null when it has no documents, because a tile may have stored a refusal. */
   private readCopy(): ContentAnswer | null {
     const copy = JSON.parse(componentCopies.get(this.copyKey) ?? 'null') as ContentAnswer | null;
     return copy?.data ? copy : null;
@@ -159,7 +160,7 @@ export class ContentSandbox {
       }
     }));
   }
-  /** So that the pin also shows without a network. */
+  /** Puts the pin into the copy as well, so that it also shows without a network. */
   private keepPin(docId: string, pinned: string): void {
     const answer = this.readCopy();
     if (!answer) return;
@@ -188,7 +189,7 @@ export class ContentSandbox {
   readonly assocView = signal<AssociationView>('assocObjects');
   readonly objList = signal<AssocObject[]>([]);
   readonly assocObject = signal<AssocObject | null>(null);
-  /** The newest first. */
+  /** Transactions of the association, the newest first. */
   readonly selectedTranObjects = signal<SelectedTransaction[]>([]);
   /** Ids of transactions that the document belonged to. */
   readonly removed = signal<string[]>([]);
@@ -223,7 +224,7 @@ export class ContentSandbox {
     this.assocObject.set(object);
     this.assocView.set('assocTransactions');
   }
-  /** What the user has not saved is given up. */
+  /** Leaves the kind of transactions, and drops unsaved changes. */
   leaveObject(): void {
     if (this.assocObject()) this.keepWork(false);
     this.assocObject.set(null);
@@ -232,7 +233,7 @@ export class ContentSandbox {
     this.assocView.set('assocObjects');
   }
 
-  /** Names the work on an association on the device. It is there again after a session that has ended in between. */
+  /** Name under which the device keeps the work on an association, also when the session ends in between. */
   private get workName(): string {
     return `association ${this.getSelectedContent()?.docId} ${this.assocObject()?.ref_ser}`;
   }
@@ -300,7 +301,7 @@ export class ContentSandbox {
   }
 }
 
-/** For components that stand in an overlay: they belong to the library that was used last. */
+/** Provides the library that was used last to components in an overlay. */
 export const provideLibrary = {
   provide: ContentSandbox,
   useFactory: (): ContentSandbox => selected().sandbox ?? new ContentSandbox(),

@@ -18,11 +18,11 @@ const workName = 'COURSE_PROGRESS';
 const answersName = (courseId: string) => `COURSE_ANSWERS_${courseId}`;
 const copyKey = (courseId: string) => `COURSE_${courseId}`;
 
-/** Asks for what a course holds, and tells the server how far the user is. What it throws has words for the user. */
+/** Loads the content of courses, and reports the user's progress to the server. Its errors have words for the user. */
 @Injectable()
 export class CourseApiService {
   readonly hosturl = page.getQVHostURL();
-  /** Why the server has refused the user's progress. */
+  /** The error message when the server has refused the user's progress. */
   readonly fault = signal('');
   /** Progress that the server doesn't have yet, the newest last. It outlives the app. */
   private waiting: CourseProgress[] = [];
@@ -31,7 +31,7 @@ export class CourseApiService {
   });
   private sending: Promise<void> | null = null;
 
-  /** Courses can also be taken where the device's store cannot be read. */
+  /** Finds work on the device. Null when the store cannot be read, because courses can be taken without it. */
   private findWork<Work>(name: string): Promise<Work | null> {
     return page.findWork<Work>(name).catch((error: unknown) => {
       writeLog(`${name} cannot be read: ${messageOf(error)}`);
@@ -43,14 +43,14 @@ export class CourseApiService {
     path: string,
     question: { parameters?: Record<string, string>; json?: unknown },
   ): Promise<Answer> {
-    // Whatever is sent twice leaves the same behind.
+    // All requests can be repeated without a change in their effect.
     const answer = await askForJson<Answer>({ servlet: `${coursesPath}/${path}`, isRepeatable: true, ...question });
     if (answer.result !== 'success')
       throw new Error(answer.message || 'The server has refused this. Please try again.');
     return answer;
   }
 
-  /** Where the user has stopped is in it, also when the server doesn't know that yet. */
+  /** Loads a course. Its positions include progress that the server doesn't have yet. */
   async getContent(courseId: string): Promise<CourseContent> {
     await this.send();
     let content: CourseContent;
@@ -82,7 +82,7 @@ export class CourseApiService {
   }
 
   private saving = Promise.resolve();
-  /** Resolves when the server has it, or when it is kept for later. */
+  /** Saves progress. Resolves when the server has it, or when it is kept for later. */
   saveProgress(progress: CourseProgress): Promise<void> {
     this.positions.set(`${progress.courseId}/${progress.docId}`, progress.position);
     return (this.saving = this.add(progress));

@@ -88,7 +88,7 @@ const shortLength = 6;
 })
 export class CourseLibraryComponent {
   readonly courseLibData = input.required<readonly Course[]>();
-  /** What leads back from an open course is among these while one is open. */
+  /** Functions that lead one screen back. An open course adds its own. */
   readonly waysBack = input<Set<() => void>>(new Set());
   readonly onRefreshCourseData = output<void>();
 
@@ -110,7 +110,7 @@ export class CourseLibraryComponent {
 
   private readonly opened = signal<Course | null>(null);
   protected readonly cardSelect = computed(() => this.opened() !== null);
-  /** It stays open when the tile's data come anew, even if they no longer hold it. */
+  /** The open course. It stays open when the tile has new data, even if they no longer hold it. */
   protected readonly selectedCourse = computed(() => {
     const opened = this.opened();
     return this.courseLibData().find(({ courseId }) => courseId === opened?.courseId) ?? opened;
@@ -157,12 +157,12 @@ export class CourseLibraryComponent {
     }
   }
 
-  /** Back to the sections, which show how far the user has come. */
+  /** Goes back to the sections, which then show the user's new progress. */
   protected async backPageBtn(): Promise<void> {
     this.waysBack().delete(this.wayBack);
     this.opened.set(null);
     this.content.set(null);
-    // The player saves its place when it goes.
+    // The player saves its position when it is removed.
     await new Promise<void>((resolve) => afterNextRender(() => resolve(), { injector: this.injector }));
     await this.courseApiService.whenSaved();
     if (!this.isGone) this.onRefreshCourseData.emit();

@@ -52,7 +52,7 @@ import { AnswerSheet } from './answer-sheet.ts';
 })
 export class CourseQuestionContentsComponent {
   readonly currentQuestion = input.required<CourseQuestion>();
-  /** Its index, counted from 0. */
+  /** Index of the question, counted from 0. */
   readonly currQuesNo = input.required<number>();
   protected readonly sheet = inject(AnswerSheet);
 }

@@ -50,7 +50,7 @@ import { IconComponent } from '../../core/icon.ts';
 export class CourseQuestionHeaderComponent {
   readonly categoryDesc = input('');
   readonly totalQuestions = input(0);
-  /** Each tells the number of the question that shows now. */
+  /** Each event holds the number of the question that shows now. */
   readonly onPrevious = output<number>();
   readonly onNext = output<number>();
   readonly onFinish = output<void>();

@@ -73,7 +73,7 @@ export class CourseQuestionsComponent implements OnInit {
   readonly courseId = input.required<string>();
   readonly categoryDesc = input('');
   readonly questionList = input<readonly CourseQuestion[]>([]);
-  /** Of the answers that were sent before. */
+  /** Score of the answers that were sent before. */
   readonly score = input<CourseScore>();
   readonly finished = output<CourseScore | undefined>();
 
@@ -84,7 +84,7 @@ export class CourseQuestionsComponent implements OnInit {
   protected readonly shownQuestion = computed(() => this.questionList()[this.currentQuestion() - 1]);
   protected readonly result = linkedSignal(() => this.score());
   protected readonly fault = signal('');
-  /** Why the server does not have the answers yet. */
+  /** The error message when the answers could not be sent. */
   protected readonly sendFault = signal('');
 
   constructor() {

@@ -118,7 +118,7 @@ import { IconComponent } from '../../core/icon.ts';
 })
 export class StarRatingComponent {
   readonly rate = input(0);
-  /** The user may set it. */
+  /** True when the user may set the rating. */
   readonly isResponsive = input(false);
   readonly isSmallRatings = input(false);
   /** Shows how many ratings have how many stars. */
@@ -139,7 +139,7 @@ export class StarRatingComponent {
   protected readonly totalRatings = computed(() => this.overallRatings().reduce((sum, count) => sum + count, 0));
   protected readonly words = computed(() => (this.rate() > 0 ? `${this.rate()} of 5 stars` : 'Not rated yet'));
 
-  /** A second click on the lowest star takes the rating back. */
+  /** Sets the rating. A second click on the lowest star takes it back. */
   update(value: number): void {
     const rate = this.temp() === 1 && value === 1 ? 0 : value;
     this.shown.set(rate);

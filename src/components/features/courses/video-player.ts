@@ -98,7 +98,7 @@ const savedEvery = 10_000;
 export class VideoPlayerComponent {
   readonly courseId = input.required<string>();
   readonly video = input.required<CourseVideo>();
-  /** The server knows that the video was seen to its end, or will be told. */
+  /** Reports that the video was seen to its end, once that is saved or kept for later. */
   readonly seen = output<void>();
 
   protected readonly downloadVidImg = mdiDownload;
@@ -119,7 +119,7 @@ export class VideoPlayerComponent {
   protected readonly address = computed(
     () => this.video().address || page.suiteAddress(viewerServlet, this.parameters()),
   );
-  /** A film of another server is only played: its file is not the suite's to give. */
+  /** True for a film of another server. It can only be played, because its file is not the suite's to give. */
   protected readonly crossOriginControlsFucnt = computed(() => Boolean(this.video().address));
 
   constructor() {
@@ -146,7 +146,7 @@ export class VideoPlayerComponent {
     const film = this.film().nativeElement;
     // After a failure it goes on where it was.
     const from = this.hasStarted ? this.position : this.courseApiService.positionOf(this.courseId(), this.video());
-    // One that was seen to its end begins anew.
+    // A film that was seen to its end begins anew.
     this.position = this.saved = from < this.video().time.total - 500 ? from : 0;
     this.hasStarted = true;
     film.currentTime = this.position / 1000;
@@ -154,7 +154,7 @@ export class VideoPlayerComponent {
 
   protected follow(): void {
     const film = this.film().nativeElement;
-    // Before it has its place it tells 0.
+    // The film reports 0 before it has reached its position.
     if (!this.hasStarted || film.seeking) return;
     this.position = Math.round(film.currentTime * 1000);
     if (Math.abs(this.position - this.saved) >= savedEvery) this.save();

@@ -86,7 +86,7 @@ export class VideoPlaylistComponent {
 
   protected readonly play = mdiPlayCircle;
   protected readonly durationOf = durationOf;
-  /** The list is short, and "See all" shows the rest. */
+  /** True while the list is short and "See all" is offered. */
   protected readonly showAll = signal(true);
   protected readonly shown = computed(() => (this.showAll() ? this.videoList().slice(0, 6) : this.videoList()));
 

@@ -1,13 +1,13 @@
 import { messageOf, VeltoGlobal, writeLog } from '../../../base/index.ts';
 import { page } from '../../core/page.ts';
 
-/** Milliseconds after a change. A key that is pressed does not write each time. */
+/** Milliseconds between a change and its writing, so that not every pressed key writes. */
 const pause = 400;
 
 /** Entered work on the device, so that it outlives the page and the session. */
 export class KeptWork<Work> {
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** The component knows what is kept: it has read or written it. */
+  /** True once the component has read or written the kept work. */
   private isKnown = false;
 
   constructor(private readonly name: string) {}
@@ -34,8 +34,8 @@ export class KeptWork<Work> {
   }
 
   /**
-   * The component ends. Work stays when the session has ended, or when the component never got as far as to show it;
-   * otherwise the user has saved it or given it up.
+   * Call it when the component ends. It drops the work, which the user has saved or given up by then. The work stays
+   * when the session has ended, or when the component never got as far as to show it.
    */
   end(): void {
     clearTimeout(this.timer);

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { page } from '../../core/page.ts';
 
-/** Asks the suite for tags, and for what has them. */
+/** Asks the suite for tags, and for the records that have them. */
 @Injectable({ providedIn: 'root' })
 export class TagDetailsService {
   getHostURL(): string {

@@ -33,7 +33,7 @@ async function search(name: string): Promise<void> {
 }
 
 test('a new action is saved once, and keeps its form until then', async () => {
-  // All names but the first one come with a blank.
+  // The server writes all names but the first one with a blank.
   await search('visit');
   await expect.poll(lines).toEqual(['Send the leaflets that were promised Added']);
   await press('Add');

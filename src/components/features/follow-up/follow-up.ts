@@ -60,7 +60,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
 
   protected readonly icons = { more: mdiDotsVertical, search: mdiMagnify };
   protected readonly events = followUpEvents;
-  /** Of both entries of a row's menu. */
+  /** Picture of both entries in a row's menu. */
   protected readonly picture = signal('/tarvex/resource/objaction/email.svg');
   private readonly service = inject(FollowUpRequestService);
   private readonly overlays = inject(Overlay);
@@ -82,7 +82,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   private overlay: OpenOverlay | undefined;
   private options: OverlayRef | undefined;
   private readonly state = signal(noSave);
-  /** Names the save of the open form until the server has accepted it. */
+  /** Reference of the open form's save. It stays until the server has accepted the save. */
   private reference = '';
 
   constructor() {
@@ -93,7 +93,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
     void this.getObjNameList();
   }
 
-  /** From an object's actions back to the choice of an object. */
+  /** Goes from an object's actions back to the choice of an object. */
   goBack(): boolean {
     const isShown = this.shownObject() !== '';
     this.previous();
@@ -197,7 +197,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
     try {
       await send();
       overlay?.close();
-      // The list tells what the server has.
+      // The list is loaded again, so that it shows the server's rows.
       await this.srchActions();
     } catch (error) {
       if (this.overlay === overlay) this.state.set({ isSaving: false, failure: messageOf(error), wasRefused: true });

@@ -4,17 +4,17 @@ import { MessageComponent } from '../../core/message.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
 import type { FormField } from '../../kit/forms/form-field.ts';
 
-/** How the save of a form goes. */
+/** The state of a form's save. */
 export interface SaveState {
   isSaving: boolean;
-  /** Why the server has not taken it. */
+  /** The error message of a failed save. */
   failure: string;
-  /** It was refused at least once: everything stays as it was entered. */
+  /** True after a failed save: everything stays as it was entered. */
   wasRefused: boolean;
 }
 export const noSave: SaveState = { isSaving: false, failure: '', wasRefused: false };
 
-/** Fields with what the server says about them. */
+/** The fields of a form, with the error message of its save. */
 @Component({
   selector: 'follow-up-form',
   imports: [DynamicFormBuilderComponent, MessageComponent],

@@ -30,7 +30,7 @@ export class FollowUpRequestService {
     try {
       rows = (JSON.parse(text) as FollowUpAnswer | null)?.ROOT?.FOLLOW_UP_ACTION;
     } catch {
-      // No answer either.
+      // Text that is no JSON is refused below.
     }
     if (!Array.isArray(rows)) throw new Error('The answer of the server cannot be read. Please try again.');
     return rows as FollowUpAction[];

@@ -109,7 +109,7 @@ export class UserInvitationComponent implements OnInit, PluginComponent {
     void this.load();
   }
   isUnsaved = (): boolean => Boolean(this.detail()?.isUnsaved());
-  /** Back leads from an invitation to the list, where that is hidden. */
+  /** Goes from an invitation back to the list, where the list is hidden. */
   goBack(): boolean {
     if (!this.isOpen() || this.list().nativeElement.checkVisibility()) return false;
     void this.leaveDetail();

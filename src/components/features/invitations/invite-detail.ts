@@ -46,7 +46,7 @@ const emptyForm = {
   ...{ profileId: '', siteCode: '', entityCode: '', deptCode: '', grade: '' },
 };
 
-/** An invitation with what can be done about it, or the form of a new one. */
+/** An invitation with its actions, or the form of a new one. */
 @Component({
   selector: 'user-invite-detail',
   imports: [IconComponent, MessageComponent],
@@ -59,16 +59,16 @@ export class UserInviteDetailComponent {
   readonly inviteUser = input<Invitation | null>(null);
   /** The access types that are offered. */
   readonly UserLicence = input<UserLicence[]>([]);
-  /** Something has changed on the server. */
+  /** Reports a change on the server. */
   readonly updated = output<void>();
   readonly close = output<void>();
 
   protected readonly model = signal<InvitationForm>(emptyForm);
-  /** The first one counts until another is chosen. */
+  /** The chosen access type, or the first one until the user has chosen. */
   protected readonly accessType = computed(
     () => this.model().accessType || (this.UserLicence()[0]?.User_Lic_Type ?? ''),
   );
-  /** Names of what was looked up, by column. */
+  /** Names of the records that were looked up, by column. */
   protected readonly names = signal<Partial<Record<Column, string>>>({});
   protected readonly faults = signal<Partial<Record<Column, string>>>({});
   protected readonly isLoading = signal(false);
@@ -82,10 +82,10 @@ export class UserInviteDetailComponent {
   private readonly type = computed(() => userTypeOpt.find(({ value }) => value === this.model().userType)!);
   private readonly service = inject(UserInvitationService);
   private readonly dialogs = inject(AlertDialogService);
-  /** Names the save. It stays until the server has accepted that. */
+  /** Reference of the save. It stays until the server has accepted the save. */
   private reference = String(getRandomNumber());
 
-  /** What is told of an existing invitation. */
+  /** Labels and values of an existing invitation. */
   protected readonly facts = computed(() => {
     const invitation = this.inviteUser();
     if (!invitation) return [];
@@ -110,7 +110,7 @@ export class UserInviteDetailComponent {
     this.faults.update((faults) => ({ ...faults, [column]: '' }));
   }
 
-  /** The record and what hangs on it belong to one kind of users. */
+  /** Changes the kind of user. Record, department and grade belong to one kind, and are emptied. */
   protected chooseType(userType: string): void {
     this.enter('userType', userType);
     for (const column of ['entityCode', 'deptCode', 'grade'] as const) this.take(column, '', '');
@@ -163,7 +163,7 @@ export class UserInviteDetailComponent {
     return this.save(() => this.service.updateInviteStatus(this.inviteUser()!.code, status, this.reference + status));
   }
 
-  /** Closes when the server has accepted the change. */
+  /** Saves a change, and closes the invitation when the server has accepted it. */
   private async save(send: () => Promise<void>): Promise<void> {
     if (this.isLoading()) return;
     this.isLoading.set(true);

@@ -18,7 +18,7 @@ import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { NewPasswordValidator, PasswordRuleService, type PasswordUser } from './password-rules.ts';
 
-/** What the opener tells: the user, and the code of the invitation that he has accepted. */
+/** Data of the opener: the user, and the code of the invitation that he has accepted. */
 export type NewPasswordData = PasswordUser & { code: string };
 
 /** Sets a new password for an invited user. The rules that it meets turn green while it is typed. */
@@ -123,7 +123,7 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
   });
   protected readonly password = signal('');
   protected readonly confirmation = signal('');
-  /** All rules are met. */
+  /** True when all rules are met. */
   protected readonly valid = signal(false);
   protected readonly valid2 = computed(() => Boolean(this.password()) && this.password() === this.confirmation());
   protected readonly isSaving = signal(false);
@@ -133,7 +133,7 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
 
   ngOnInit(): void {
     this.rules.user = this.data();
-    // The rules are as the last screen has left them.
+    // This resets the rules, which still have their state from the last screen.
     this.enter('');
   }
   isUnsaved = (): boolean => Boolean(this.password());

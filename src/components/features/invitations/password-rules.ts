@@ -3,7 +3,7 @@ import type { AbstractControl, ValidationErrors, Validator } from '@angular/form
 import type { InvitationAnswer } from '../../../contract/index.ts';
 import { askForJson, whileSaving } from '../../core/server.ts';
 
-/** Whose password is set. No part of it may stand in the password. */
+/** The user whose password is set. No part of his name or code may stand in the password. */
 export interface PasswordUser {
   userCode?: string;
   firstName?: string;
@@ -17,7 +17,7 @@ interface PasswordRule {
   description: string;
   /** Null where no field has a value yet. */
   isBroken(password: string | null, user: PasswordUser): boolean;
-  /** Shows as met unless it is "unchecked". */
+  /** State of the rule. It shows as met unless it is "unchecked". */
   status: WritableSignal<'unchecked' | 'checked'>;
 }
 
@@ -26,7 +26,7 @@ const rule = (id: string, description: string, isBroken: PasswordRule['isBroken'
   status: signal('unchecked'),
 });
 
-/** The rules of a new password. All screens share them, and whose password it is. */
+/** The rules of a new password, and the user whose password is set. All screens share them. */
 @Injectable({ providedIn: 'root' })
 export class PasswordRuleService {
   user: PasswordUser = {};

@@ -2,13 +2,13 @@ import { signal } from '@angular/core';
 import { getRandomNumber } from '../../../base/index.ts';
 import { readPosition, type PlaceTimeEntity, type Position } from '../../../contract/index.ts';
 
-/** A place of the list, with what the user has changed in it. */
+/** A place of the list, with the user's changes. */
 export class EditedPlace {
   readonly entry;
   readonly isChanged = signal(false);
-  /** A name that was typed, and stands for nobody yet. */
+  /** A typed name for which no record has been chosen yet. */
   typedName = '';
-  /** Names the next save. It stays until the server has accepted that. */
+  /** Reference of the next save. It stays until the server has accepted the save. */
   private reference = String(getRandomNumber());
 
   constructor(entry: PlaceTimeEntity) {
@@ -23,7 +23,10 @@ export class EditedPlace {
     this.isChanged.set(true);
   }
 
-  /** Sends it by `save`, which answers as the server has it. What is entered meanwhile stays, and is not saved yet. */
+  /**
+   * Saves the place by `save`, which resolves to the server's version. Changes made meanwhile stay, and are not saved
+   * yet.
+   */
   async save(save: (entry: PlaceTimeEntity, reference: string) => Promise<PlaceTimeEntity>): Promise<void> {
     const sent = this.entry();
     const saved = await save(sent, this.reference);
@@ -44,7 +47,7 @@ export function positionOf({ geoPos }: PlaceTimeEntity): Position | null {
 export interface PlaceMarker {
   lat: number;
   lng: number;
-  /** Its first letter stands in the marker. */
+  /** Name of the place. Its first letter stands in the marker. */
   label: string;
   /** A place that the server doesn't have yet shows what can be done with it. */
   isInfoWindowOpen: boolean;

@@ -6,7 +6,7 @@ import { mapService } from '../../../media/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 
-/** Finds a place by its name or address. The only one that is found counts as chosen. */
+/** Finds a place by its name or address. A single result counts as chosen. */
 @Component({
   selector: 'qv-place-search',
   imports: [IconComponent, MessageComponent],

@@ -10,7 +10,7 @@ import { askForJson, unreadable } from '../../core/server.ts';
 import { readGeofenceAnswer, readGeofenceList } from './answers.ts';
 import { dropGeofence } from './geofences.ts';
 
-/** Asks the suite for the user's places, and changes them there. What it throws has words for the user. */
+/** Asks the suite for the user's places, and changes them there. Its errors have words for the user. */
 @Injectable({ providedIn: 'root' })
 export class PlaceTimeEntityService {
   async getPTEData(): Promise<{ places: PlaceTimeEntity[]; userRights: string }> {
@@ -18,7 +18,7 @@ export class PlaceTimeEntityService {
     return { places: readGeofenceList(answer), userRights: answer.userRights ?? '' };
   }
 
-  /** Saves a place and answers as the server has it. The same reference counts once. */
+  /** Saves a place, and resolves to the server's version. The same reference counts once. */
   async savePTEData(place: PlaceTimeEntity, reference: string): Promise<PlaceTimeEntity> {
     const json = { ...place, getPTEData: true, entitySource: undefined };
     return readGeofenceAnswer(await askForJson<SavedPlace>({ servlet: `${placesPath}/savePTEData`, json, reference }));

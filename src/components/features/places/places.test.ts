@@ -74,7 +74,7 @@ test('a new place stands where the user is, and is saved once', async () => {
   await press('OK');
   await page.getByRole('combobox', { name: 'Name' }).fill('cedar');
   await page.getByRole('option', { name: /Cedar/ }).click();
-  // Nobody has typed this description: it goes with the name.
+  // This description was not typed, so it changes with the name.
   suite.try('status500', { match: 'getUserInfo' });
   await page.getByRole('radio', { name: 'Personal' }).click();
   await press('OK');
@@ -98,7 +98,7 @@ test('a place is deleted when the server says so, and what was changed in anothe
   await open();
   await press(/^Albion/);
   await page.getByLabelText('Description').fill('Albion, gate 2');
-  // Its popup has closed, and opens again.
+  // This stands for a popup that closes and opens again.
   metadata.set(new ConfigMap());
   await press(/^Home/);
   suite.try('status500', { match: 'deletePTEData' });

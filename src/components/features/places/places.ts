@@ -65,9 +65,9 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   /** Index of the open place; -1 for none. */
   protected readonly openExpansionId = signal(-1);
   protected readonly isLoading = signal(true);
-  /** Why the places could not be had. */
+  /** The error message when the places cannot be loaded. */
   protected readonly errorMessage = signal('');
-  /** The list; false for the map. */
+  /** True for the list, false for the map. */
   protected readonly view = signal(true);
   protected readonly unsaved = computed(() => this.ptes().filter(({ isChanged }) => isChanged()));
 
@@ -89,8 +89,8 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   constructor() {
-    // The component stays alive when its popup closes, and gets new metadata when it shows again. Nobody is asked about
-    // unsaved places then: they are still there.
+    // The component stays alive when its popup closes, and gets new metadata when it shows again. Unsaved places are
+    // still there then, so nothing is loaded.
     effect(() => {
       this.pluginMetadata();
       untracked(() => this.isUnsaved() || void this.load());
@@ -116,7 +116,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     this.ptes.set(places);
   }
 
-  /** One change at a time. A failure leaves the places as they are. */
+  /** Runs one change at a time. A failure leaves the places as they are. */
   private async whileLoading(work: () => Promise<void>): Promise<void> {
     if (this.isLoading()) return;
     this.isLoading.set(true);
@@ -193,7 +193,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     await this.whileLoading(async () => {
       try {
         const remaining = await this.pteService.deletePTEData(pteId);
-        // What was changed in other places is not saved yet, and stays.
+        // Unsaved changes in other places stay.
         const edited = this.ptes().filter((other) => other !== place && (other.isChanged() || other.isNew));
         const editedAs = (id?: string) => edited.find((other) => id && other.entry().pteId === id);
         const known = remaining.map((entry) => editedAs(entry.pteId) ?? new EditedPlace(entry));

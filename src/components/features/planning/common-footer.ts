@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, input, output } from '@an
 import type { PlanningGrid } from '../../../contract/index.ts';
 import type { FigureSheet } from './figure-sheet.ts';
 
-/** Buttons below a grid of figures, and how its last save went. */
+/** Buttons below a grid of figures, and the result of its last save. */
 @Component({
   selector: 'qv-common-footer',
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -11,7 +11,7 @@ export interface CriteriaField {
   fault: string;
 }
 
-/** Criteria of a grid: fields with look-ups, further ones as its content, and the way on. */
+/** Criteria of a grid: fields with look-ups, further fields as its content, and the button that opens the grid. */
 @Component({
   selector: 'qv-figure-criteria',
   imports: [LookupFieldComponent, MessageComponent],

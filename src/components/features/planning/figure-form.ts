@@ -38,16 +38,16 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
 
   protected readonly service = inject(StockSellService);
   protected readonly size = followWindow();
-  /** What the user has chosen. An open grid keeps the criteria that it came by. */
+  /** The criteria that the user has chosen. An open grid keeps those that it was loaded with. */
   protected readonly criteria: WritableSignal<Criteria>;
   protected readonly sheet: FigureSheet<Grid>;
-  /** The criteria show; otherwise the grid does. */
+  /** True while the criteria show, false while the grid does. */
   protected readonly process = signal(true);
   protected readonly isLoading = signal(true);
   protected readonly loadFailure = signal('');
   protected readonly failure = signal('');
   protected readonly saved = signal('');
-  /** What is missing, by the field that it is missing in. */
+  /** Messages for missing values, by field. */
   protected readonly missing = signal<Partial<Record<LookupId, string>>>({});
   /** Titles of the look-ups. */
   protected abstract readonly titles: Signal<Record<LookupId, string>>;
@@ -72,7 +72,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     void this.loadDefaults();
   }
 
-  /** Typed figures are on the device; only where it has no room for them they would be lost. */
+  /** Whether typed figures would be lost. The device keeps them, unless it has no room. */
   isUnsaved = (): boolean => this.sheet.hasUnsaved() && !this.sheet.isKept();
 
   goBack(): boolean {
@@ -81,13 +81,13 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     return true;
   }
 
-  /** Back to the criteria. */
+  /** Goes back to the criteria. */
   protected onCancel(): void {
     this.process.set(true);
     this.failure.set('');
   }
 
-  /** Fills in what the form begins with. */
+  /** Fills in the first values of the form. */
   protected abstract itmDefault(): Promise<void>;
 
   protected async loadDefaults(): Promise<void> {
@@ -105,7 +105,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     this.criteria.update((criteria) => ({ ...criteria, ...values }));
   }
 
-  /** Name and keys of what the user picks for a field; null when he picks nothing. */
+  /** Name and keys of the record that the user picks for a field. Null when he picks none. */
   protected async lookUp(
     fieldId: LookupId,
     values: Record<string, string>,
@@ -124,11 +124,11 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     return { value: answer.value, keys: keysOf(row.id) };
   }
 
-  /** Fills in what follows from a chosen value, unless that has been changed meanwhile. */
+  /** Fills in the values that depend on a chosen one, unless that was changed meanwhile. */
   protected async onItemChange(field: keyof Criteria & string, value: string, extra = 'null'): Promise<void> {
     this.failure.set('');
     try {
-      // A party is told by its code.
+      // The server expects the code of a party under the name "sp_name".
       const name = field === 'sc_code' ? 'sp_name' : field;
       const values = await this.service.itemChange(this.object, name, value, extra);
       if (this.criteria()[field] === value) this.change(values as Partial<Criteria>);
@@ -159,7 +159,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     }
   }
 
-  /** Has the server take the typed figures, and says so. Null when it has not. */
+  /** Sends the typed figures, and shows the result. Null when the server has not taken them. */
   protected async send(
     criteria: Record<string, string>,
     action: SavedFigures['action'],

@@ -5,9 +5,9 @@ import { page } from '../../core/page.ts';
 
 /** Figures of one grid that the server does not have yet. */
 export interface UnsavedSheet {
-  /** Names the grid in the form. */
+  /** Title of the grid in the form. */
   title: string;
-  /** What the grid is asked for by. */
+  /** Criteria that the grid was loaded with. */
   criteria: Record<string, string>;
   figures: Figures;
 }
@@ -25,19 +25,19 @@ const sameFigures = (rows: readonly DashboardRow[], figures: Figures): boolean =
  */
 export class FigureSheet<Grid extends PlanningGrid> {
   readonly grid = signal<Grid | null>(null);
-  /** By the key of their grid, those of earlier pages too. */
+  /** Unsaved figures by the key of their grid, also those of earlier pages. */
   readonly unsaved = signal<Record<string, UnsavedSheet>>({});
   /** False when the device has no room for the figures: then they are lost with the form. */
   readonly isKept = signal(true);
   readonly hasUnsaved = computed(() => this.key() in this.unsaved());
   private readonly key = signal('');
   private about: Omit<UnsavedSheet, 'figures'> = { title: '', criteria: {} };
-  /** Names the save until the server has accepted it. */
+  /** Reference of the save. It stays until the server has accepted the save. */
   private reference = String(getRandomNumber());
   private readonly changedKeys = new Set<string>();
   private isWriting = false;
 
-  /** `name` is the one under which the device keeps the figures of the form. */
+  /** The device keeps the figures of the form under `name`. */
   constructor(private readonly name: string) {}
 
   /** Reads the figures of earlier pages, once. */
@@ -55,8 +55,8 @@ export class FigureSheet<Grid extends PlanningGrid> {
   }
 
   /**
-   * Shows a grid with the figures that the server does not have yet. False when there are some that it no longer takes,
-   * because the grid is closed.
+   * Shows a grid with the figures that the server does not have yet. False when the server no longer takes such
+   * figures, because the grid is closed.
    */
   open(key: string, about: Omit<UnsavedSheet, 'figures'>, grid: Grid, isClosed: boolean): boolean {
     this.key.set(key);
@@ -64,7 +64,7 @@ export class FigureSheet<Grid extends PlanningGrid> {
     this.reference = String(getRandomNumber());
     const figures = this.unsaved()[key]?.figures ?? {};
     const isSame = sameFigures(grid.rows, figures);
-    // The server has them, though its answer was lost.
+    // The server has the figures already, but its answer was lost.
     if (isSame && key in this.unsaved()) this.drop(key);
     const rows = isClosed ? grid.rows : grid.rows.map((row) => ({ ...row, ...figures[String(row.ROW_ID)] }));
     this.grid.set({ ...grid, rows });
@@ -80,7 +80,7 @@ export class FigureSheet<Grid extends PlanningGrid> {
     this.write(key);
   }
 
-  /** Figures that are typed while the server saves stay unsaved. */
+  /** Saves the figures. Those that are typed meanwhile stay unsaved. */
   async save<Answer>(send: (figures: Figures, reference: string) => Promise<Answer>): Promise<Answer> {
     const key = this.key();
     const sent = this.unsaved()[key]?.figures ?? {};
@@ -104,7 +104,10 @@ export class FigureSheet<Grid extends PlanningGrid> {
     this.write(key);
   }
 
-  /** Changes that come during a write are written together after it. Other pages may have grids of their own open. */
+  /**
+   * Writes the figures of a grid to the device. Changes during a write are written together after it. Other pages may
+   * have other grids open.
+   */
   private write(changed: string): void {
     this.changedKeys.add(changed);
     if (this.isWriting) return;

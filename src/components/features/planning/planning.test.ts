@@ -9,7 +9,7 @@ import { pageFunctions } from '../../../reports/component-dashboard/page-glue/in
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { SalesPlanningComponent } from './sales-planning.ts';
 import { getGrandTotal, monthIn, SellPerformanceComponent, updateActualMonthTotal } from './sell-performance.ts';
-import { stockDates } from './stock-dates.ts';
+import { stockDates, writtenDay } from './stock-dates.ts';
 import { StockSellComponent } from './stock-sell.ts';
 
 function start(userId = 'MAYA') {
@@ -17,12 +17,12 @@ function start(userId = 'MAYA') {
   exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
   return suite;
 }
-/** Also what a user sees who comes back after the page has ended. */
+/** Opens a form, also as a user finds it after the page has ended. */
 const open = (form: typeof SalesPlanningComponent | typeof StockSellComponent) =>
   show(form, { pluginMetadata: new ConfigMap() });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-/** Dialogs have their sheet from the page. */
+/** Presses a button by script, because the style sheet of dialogs belongs to the page and is missing here. */
 async function press(name: string | RegExp): Promise<void> {
   await expect.element(button(name).last()).toBeEnabled();
   (button(name).last().element() as HTMLElement).click();
@@ -138,7 +138,7 @@ test('a plan changes the figures of its group, of the main group and of all', ()
     Number(SELL_OUT_YTD_VALUE).toFixed(3),
     MTH_ACHIEVEMENT,
   ];
-  // Milk stands behind the total, and does not count in it.
+  // Milk stands after the total row, and does not count in it.
   expect([rows[0]!, rows[2]!].map(figures)).toEqual([
     [10, 39, '3.895', 99.5],
     [10, 39, '3.895', 99.5],
@@ -172,3 +172,7 @@ test.each([
   const { date1, date3, toDate } = stockDates(today);
   expect([date1, date3, toDate].map((date) => date.getDate())).toEqual(expected);
 });
+
+test.each(['GMT+1400', 'GMT-1100'])('kept days stay the same for a device that comes from %s', (zone) =>
+  expect(writtenDay(`Fri Jan 01 2027 00:00:00 ${zone}`)).toEqual(new Date(2027, 0, 1)),
+);

@@ -68,7 +68,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
   private readonly isOwn = signal(false);
   protected readonly isEditable = computed(() => this.isOwn() && this.terrObjStatus() === '');
   protected readonly isApproving = computed(() => this.isApprover() && !this.isEditable());
-  /** The plan can't be submitted or approved as it is. */
+  /** True when the plan can't be submitted or approved in its present state. */
   private readonly statusFlag = computed(() =>
     this.isApproving() ? this.terrObjStatus() !== 'S' : !this.isEditable(),
   );
@@ -100,7 +100,9 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
     this.selectionListControl.set(territories[0] ?? null);
   }
 
-  /** Which plans are submitted differs from month to month, and changes while others work. */
+  /**
+   * Loads the territories again. The state of their plans differs from month to month, and changes while others work.
+   */
   private async reloadTerritories(): Promise<void> {
     if (!this.subordinateData().length) return;
     const { prd_code } = this.criteria();
@@ -142,7 +144,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
     await this.openPlan(criteria);
   }
 
-  /** Opens the plan of a territory that the user looks after. One that is refused leaves the form as it is. */
+  /** Opens the plan of a territory that the user looks after. A refused one leaves the form as it is. */
   protected async getAbmSelectedterr(entry: TerritoryEntry): Promise<void> {
     const { pos_code_descr, stan_code, pos_code, sales_pers, sp_name } = entry;
     if (!this.mayOpen(entry)) await this.reloadTerritories();
@@ -188,7 +190,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
     this.definedCellTotalJson.update((totals) => ({ ...totals, [total.GROUP_CODE]: total }));
   }
 
-  /** Back to the criteria, and to the user's own territory. */
+  /** Goes back to the criteria, and to the user's own territory. */
   protected override onCancel(): void {
     super.onCancel();
     this.isPaneOpen.set(false);

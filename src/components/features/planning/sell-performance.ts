@@ -33,13 +33,16 @@ function write(column: string, value: number): string {
 }
 
 const isTotal = (row: DashboardRow) => textIn(row, 'GROUP_CODE').includes('_TOTAL');
-/** Groups without a main group count beside the totals of the others. */
+/** Whether a row counts in the grand total: total rows do, and groups without a main group. */
 const isTotalled = (row: DashboardRow) => isTotal(row) || textIn(row, 'MAIN_GRP').trim() === 'LN';
 
-/** Without a target nothing is achieved. */
+/** The actual figure in percent of the target; 0 without a target. */
 const percentOf = (actual: number, target: number) => (target ? (actual * 100) / target : 0);
 
-/** Values are in thousands, and targets are not. Groups that are planned by quantity have such targets, too. */
+/**
+ * Writes the achievements of a row in percent of its targets. With `isScaled` the values count, which are in thousands
+ * while targets are not; otherwise the quantities.
+ */
 function setAchievements(row: DashboardRow, isScaled: boolean): void {
   const actual = (period: string) =>
     isScaled ? 1000 * numberIn(row, `SELL_OUT_${period}_VALUE`) : numberIn(row, `SELL_OUT_${period}_QTY`);
@@ -58,7 +61,7 @@ export function calculateMainGrpTotal(rows: readonly DashboardRow[], row: Dashbo
   setAchievements(total, isScaled);
 }
 
-/** The rows with the plan of the month in place of the one that they came with. */
+/** Copies of the rows with the current plan of the month. */
 export function updateActualMonthTotal(
   rows: readonly DashboardRow[],
   planned: Readonly<Record<string, GroupTotal>>,
@@ -101,13 +104,13 @@ export function monthIn(filterParameter: string): string {
   templateUrl: './sell-performance.html',
 })
 export class SellPerformanceComponent {
-  /** The data of a tile, and the filters that it came by. */
+  /** The data of a tile, and the filters that they were loaded with. */
   readonly dashboardData = input<SourceAnswer>({});
   readonly filterParameter = input('');
   /** Rows of a form, and its month: "March 2027". */
   readonly ELEMENT_DATA = input<DashboardRow[]>([]);
   readonly period = input('');
-  /** What is planned for the month, by item group. */
+  /** Planned totals of the month, by item group. */
   readonly definedCellTotalJson = input<Readonly<Record<string, GroupTotal>>>({});
 
   protected readonly columns = columns;

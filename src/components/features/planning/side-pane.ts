@@ -15,7 +15,7 @@ export interface PaneOption {
   _opened: boolean;
 }
 
-/** Shows what has been sold, with the plan at hand, as long as it is open. */
+/** Shows the sales beside the plan while the pane is open. */
 @Component({
   selector: 'sell-option-panel',
   imports: [SellPerformanceComponent],

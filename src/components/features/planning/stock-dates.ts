@@ -9,3 +9,6 @@ export function stockDates(today: Date): { date1: Date; date3: Date; toDate: Dat
   const lastDayOfMonth = new Date(year, month + 1, 0);
   return { date1, date3, toDate: date2.getMonth() === month ? date2 : lastDayOfMonth };
 }
+
+/** The day of a date that was written for the server. It stays the same when the device changes its time zone. */
+export const writtenDay = (date: string): Date => new Date(date.slice(0, 'Fri Jan 01 2027'.length));

@@ -17,7 +17,7 @@ import { askForJson } from '../../core/server.ts';
 type Criteria = Record<string, unknown>;
 type FormObject = typeof planObject | typeof stockObject;
 
-/** An answer that is no record says nothing, whatever its status. */
+/** Asks the server for a record. Rejects any other answer, whatever its status. */
 async function ask<Answer extends object>(action: string, object: FormObject, parameters: Record<string, string> = {}) {
   const about = { ACTION: action, OBJ_NAME: object, ...parameters };
   return checked(await askForJson<Answer | null>({ servlet: planningServlet, parameters: about }));
@@ -28,7 +28,7 @@ function checked<Answer extends object>(answer: Answer | null): Answer {
   return answer;
 }
 
-/** Asks the suite for plans and stock, and has it save them. What it throws has words for the user. */
+/** Asks the suite for plans and stock, and has it save them. Its errors have words for the user. */
 @Injectable({ providedIn: 'root' })
 export class StockSellService {
   /** Values that the stock form begins with. */
@@ -37,7 +37,7 @@ export class StockSellService {
   /** The user's territory and role, and the plans of a month that he may open. */
   planDefault = (prd_code = ''): Promise<PlanDefaults> => ask('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code });
 
-  /** Values that follow from a chosen one. */
+  /** Values that depend on a chosen one. */
   itemChange = (object: FormObject, field: string, value: string, extra: string): Promise<Record<string, string>> =>
     ask('ITEM_CHANGE', object, { FIELD: field, VALUE: value, EXTRA: extra });
 

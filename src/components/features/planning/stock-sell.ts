@@ -6,7 +6,7 @@ import { QVDateInputComponent } from '../../kit/date-input.ts';
 import { QVCommonFooterComponent } from './common-footer.ts';
 import { FigureCriteriaComponent, type LookupId } from './criteria.ts';
 import { FigureForm } from './figure-form.ts';
-import { stockDates } from './stock-dates.ts';
+import { stockDates, writtenDay } from './stock-dates.ts';
 import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
 
 const noCriteria = {
@@ -41,7 +41,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
 
   protected readonly fromDateStr = signal('');
   protected readonly toDateStr = signal('');
-  /** When, by whom and where the figures were changed last. */
+  /** Text for the last change of the figures: time, user and place. */
   protected readonly chgDate = signal('');
   private readonly custTitle = signal('Customer');
   protected readonly titles = computed(() => ({
@@ -50,7 +50,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
     SP_NAME: this.custTitle(),
   }));
 
-  /** What the shown grid was asked for by. */
+  /** The criteria that the open grid was loaded with. */
   private openCriteria: Record<string, string> = {};
 
   constructor() {
@@ -141,7 +141,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
     };
     await this.open(ask, (stock) => {
       const { from_date, to_date, ...criteria } = asked;
-      const days = [from_date, to_date].map((date) => formatDate(new Date(date), this.dateFormat));
+      const days = [from_date, to_date].map((date) => formatDate(writtenDay(date), this.dateFormat));
       this.criteria.set(criteria);
       this.fromDateStr.set(days[0]!);
       this.toDateStr.set(days[1]!);
@@ -154,7 +154,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
 
   protected override onCancel(): void {
     super.onCancel();
-    // It may be the user's own by now. Without an answer none shows.
+    // The last change may be the user's own by now, so it is loaded again. Without an answer none shows.
     this.chgDate.set('');
     this.service.itemDefault().then(
       (defaults) => this.showLastChange(defaults),

@@ -184,7 +184,7 @@ export class BrandListComponent implements OnInit {
     this.change(codeOf(brand), () => selectWhole(brand, !brand.isAllselected));
   }
 
-  /** The box stays as it was. */
+  /** Leaves a box as it was, and tells the user the reason. */
   private refuse(event: Event, reason: string): void {
     event.preventDefault();
     this.alerts.alert('Presentation', reason);
@@ -210,7 +210,7 @@ export class BrandListComponent implements OnInit {
     event.preventDefault();
     const handle = event.target as HTMLElement;
     this.move(brand, place + steps);
-    // Its row may be moved by taking it out of the page.
+    // The handle loses the focus when its row is taken out of the page to be moved.
     setTimeout(() => handle.focus());
   }
 
@@ -228,7 +228,7 @@ export class BrandListComponent implements OnInit {
     if (chosen) this.change(code, (brand) => setPages(brand, docId, chosen));
   }
 
-  /** Address of a document's thumbnail: pictures are their own. */
+  /** Address of a document's thumbnail. A picture is its own thumbnail. */
   setImgUrl(docId: string, docType: string): string {
     const type = docType.trim();
     if (!/^(png|jpe?g)$/i.test(type)) return previewOfType(type);
@@ -289,7 +289,7 @@ export class BrandListComponent implements OnInit {
     });
   }
 
-  /** What the player gets; null when it would show nothing. */
+  /** The flow for the player. Null when the player would show nothing. */
   getPreviewJson(): PresentationFlow | null {
     const BRANDS = (this.selectedPresentation()?.BRANDS ?? [])
       .map((brand) => ({ ...brand, DOCS: brand.DOCS.filter(({ PAGE_SELECTED }) => PAGE_SELECTED) }))
@@ -318,7 +318,7 @@ export class BrandListComponent implements OnInit {
       title: document.DOC_NAME,
       FILE_URL: '',
     }));
-    // The download uses its list up.
+    // The download empties its list, so it gets a copy.
     page.downloadInBatch([...documents], () => {
       // The user has left the preview.
       if (this.preview !== preview) return;

@@ -133,7 +133,7 @@ export function getSelectedJson(brands: readonly Brand[]): PresentationFlow['PRE
   };
 }
 
-/** The flow that a player takes. The signed-in user is in it where the page tells of him. */
+/** The flow that a player takes. It names the signed-in user, if the page has one. */
 export function createFlow(PRES_FLOW: PresentationFlow['PRES_FLOW']): PresentationFlow {
   const { getLoginDetails } = window as { getLoginDetails?: () => string };
   return {

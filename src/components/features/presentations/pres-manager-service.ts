@@ -15,10 +15,10 @@ import { askForJson, isOutOfReach } from '../../core/server.ts';
 
 /** A presentation that the server doesn't have yet. It lies on the device until then. */
 export interface WaitingPresentation {
-  /** Names the save, so that it counts once. */
+  /** Reference of the save, so that it counts once. */
   reference: string;
   presentation: Presentation;
-  /** Why the server has refused it. */
+  /** The reason why the server has refused it. */
   fault?: string;
 }
 
@@ -28,19 +28,19 @@ const brandsCopy = (presId: string) => `PRESENTATION_BRANDS_${presId}`;
 
 const contentOf = ({ reference, presentation }: WaitingPresentation) => JSON.stringify([reference, presentation]);
 
-/** A failure whose words the server has sent with a good status. */
+/** Throws when an answer with a good status reports a failure, in the server's words. */
 function check({ result, message }: { result?: string; message?: string }): void {
   if (result !== 'success') throw new Error(message || 'The server has refused this. Please try again.');
 }
 
-/** Asks for presentations and their brands, and saves them. What it throws has words for the user. */
+/** Asks for presentations and their brands, and saves them. Its errors have words for the user. */
 @Injectable()
 export class PresManagerService {
-  /** Setting of the installation; it goes along when a picture is asked for. */
+  /** Setting of the installation. It is a part of every picture's address. */
   enterprise = '';
-  /** Newest first. */
+  /** Presentations that wait on the device, the newest first. */
   readonly waiting = signal<readonly WaitingPresentation[]>([]);
-  /** Without a network the list and the brands are those of last time. */
+  /** True while the list or the brands are copies, because there is no network. */
   readonly isCopy = signal(false);
 
   private async ask<Answer extends { result?: string; message?: string }>(
@@ -76,7 +76,10 @@ export class PresManagerService {
   createReference = (): string => String(getRandomNumber());
 
   private changing = Promise.resolve();
-  /** Changes what waits, one change after another. Another tab may have added something. */
+  /**
+   * Changes the waiting presentations, one change after another. They are read anew, because another tab may have added
+   * some.
+   */
   private change(change: (waiting: WaitingPresentation[]) => WaitingPresentation[]): Promise<void> {
     const changed = this.changing.then(async () => {
       const waiting = change((await page.findWork<WaitingPresentation[]>(workName)) ?? []);
@@ -95,7 +98,7 @@ export class PresManagerService {
     return this.change((waiting) => [entry, ...waiting.filter(isOther)]);
   }
 
-  /** Sends all that waits. One that is refused holds up no other, and keeps the reason. */
+  /** Sends all waiting presentations. A refused one keeps the reason, and does not hold up the others. */
   async sendWaiting(saved: (presentation: Presentation) => void): Promise<void> {
     const tried = new Set<string>();
     const next = () => this.waiting().findLast((entry) => !tried.has(contentOf(entry)));
@@ -106,7 +109,7 @@ export class PresManagerService {
       try {
         const accepted = await this.send(reference, presentation);
         this.copyBrands(presentation.presId, accepted.presId);
-        // What was changed meanwhile goes on waiting.
+        // A presentation that was changed meanwhile goes on waiting.
         await this.change((waiting) => waiting.filter((one) => contentOf(one) !== content));
         saved(accepted);
       } catch (error) {
@@ -124,7 +127,10 @@ export class PresManagerService {
     return answer.presentation;
   }
 
-  /** A new presentation has its id from now on; without a network its brands are looked for under that. */
+  /**
+   * Copies the brands of a new presentation to its id from the server, under which they are looked for without a
+   * network.
+   */
   private copyBrands(from: string, to: string): void {
     const copy = from === to ? null : componentCopies.get(brandsCopy(from));
     if (copy) componentCopies.put(brandsCopy(to), copy);

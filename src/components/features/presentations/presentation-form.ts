@@ -64,7 +64,7 @@ export class PresentationFormComponent {
     if (!presDescr.trim()) return 'Please describe the presentation.';
     const typed = this.element.querySelector<HTMLInputElement>('qv-autosuggest input')?.value.trim();
     if (typed) return `Please choose the customer that "${typed}" stands for.`;
-    // The date says so itself.
+    // The field of the date shows its own error.
     if (this.dates().some((date) => date.misread())) return 'Please correct the date.';
     const [from, to] = [presFromDate, presToDate].map((day) => day && parseDate(day, applDateFormat()).getTime());
     return from && to && from > to ? 'The presentation ends before it begins.' : '';

@@ -84,7 +84,7 @@ import { SelectableCardComponent } from './selectable-card.ts';
 export class PresentationListComponent {
   readonly presentations = input.required<readonly Presentation[]>();
   readonly isMobile = input(false);
-  /** Those that the server doesn't have yet. */
+  /** Presentations that the server doesn't have yet. */
   readonly waiting = input<readonly WaitingPresentation[]>([]);
   readonly isSaving = input(false);
   readonly onSelect = output<Presentation>();

@@ -85,7 +85,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   readonly selected = output<unknown>();
 
   protected readonly service = inject(PresManagerService);
-  /** The native app has this function, and a player of presentations. */
+  /** True in the native app, which has this function and a player of presentations. */
   protected readonly isMobile = '_getHostURL' in window;
   protected readonly currentPage = signal<'presList' | 'presForm' | 'brandList'>('presList');
   protected readonly presList = signal<readonly Presentation[]>([]);
@@ -93,9 +93,9 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   protected readonly failure = signal('');
   protected readonly isSaving = signal(false);
   protected readonly selectedPres = signal<Presentation | null>(null);
-  /** The opened presentation has changes that an earlier page of the wizard has handed on. */
+  /** True when an earlier page of the wizard has changed the opened presentation. */
   private readonly hasChanges = signal(false);
-  /** Names the save of the opened presentation. */
+  /** Reference of the opened presentation's save. */
   private reference = '';
   /** The opened presentation as it is entered so far. It comes back when the app was killed. */
   private readonly draft = new KeptWork<{ reference: string; presentation: Presentation }>('PRESENTATION_DRAFT');
@@ -105,7 +105,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   private readonly form = viewChild(PresentationFormComponent);
   private readonly brandList = viewChild(BrandListComponent);
 
-  /** Null without changes. */
+  /** The opened presentation with the changes of the current page. Null without changes. */
   private readonly entered = computed((): Presentation | null => {
     const [form, brands] = [this.form(), this.brandList()];
     if (brands?.isChanged()) return brands.getPresentation();
@@ -113,7 +113,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     return this.hasChanges() ? this.selectedPres() : null;
   });
 
-  /** What waits on the device stands for what the server had before. */
+  /** The list of presentations. A waiting one replaces the server's version. */
   protected readonly shownList = computed(() => {
     const waiting = this.service.waiting().map(({ presentation }) => presentation);
     const isWaiting = ({ presId }: Presentation) => waiting.some((one) => one.presId === presId);
@@ -158,7 +158,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
       this.loaded.set(true);
     } catch (error) {
       this.failure.set(messageOf(error));
-      // What waits on the device can be opened without the server.
+      // Waiting presentations can be opened without the server.
       if (this.service.waiting().length) this.loaded.set(true);
     }
     if (this.service.waiting().length) await this.save();
@@ -191,7 +191,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     this.hand(presentation);
     this.currentPage.set('brandList');
   }
-  /** Back in the form, the selection of brands is still there. */
+  /** Goes back to the form, and keeps the selection of brands. */
   protected onBrandListAbort(): void {
     const brands = this.brandList();
     if (brands?.isChanged()) this.hand(brands.getPresentation());
@@ -213,7 +213,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     await this.save();
   }
 
-  /** Sends what waits on the device. */
+  /** Sends the presentations that wait on the device. */
   protected async save(): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);

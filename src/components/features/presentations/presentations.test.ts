@@ -105,7 +105,7 @@ test('a new presentation is composed, waits for the server, and is the same when
   await expect.element(page.getByLabelText('Description')).toHaveValue('Tea for two');
   await press('Next');
   await expect.element(box('Linden Tea')).toBeChecked();
-  // It must be presented.
+  // This brand must be presented, so its box stays ticked.
   await box('North Field Honey').click();
   await expect.poll(alert).toBe('Brand is important, cannot be deselected.');
   await press('OK');

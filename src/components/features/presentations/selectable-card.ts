@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
-/** A card with a content and, marked by `footer`, what can be done with it. */
+/** A card with a content, and with actions that are marked by `footer`. */
 @Component({
   selector: 'selectable-card',
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -21,7 +21,7 @@ import { canPrint, printArea } from './print.ts';
 import { QrCodeComponent } from './qr-code.ts';
 import { WMSService } from './wms-service.ts';
 
-/** QR codes of a shipping notice, one for each line. The notice is that of the row that it was opened from. */
+/** QR codes of a shipping notice, one for each line. Opened from a row, it shows the notice of that row. */
 @Component({
   selector: 'asn-qr',
   imports: [MatButtonModule, MessageComponent, QrCodeComponent],
@@ -100,11 +100,11 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   private readonly area = viewChild<ElementRef<HTMLElement>>('area');
   private readonly line = viewChild<ElementRef<HTMLElement>>('line');
   private readonly service = inject(WMSService);
-  /** Stays until the server has made the codes, however often it is asked. */
+  /** Reference of the request for new codes. It stays until the server has made them, however often it is asked. */
   private reference = String(getRandomNumber());
 
   constructor() {
-    // The form comes above the codes, which may be long.
+    // The form appears above the codes, and may be out of sight. The focus brings it into view.
     effect(() => this.line()?.nativeElement.focus());
   }
   ngOnInit(): void {
@@ -124,7 +124,7 @@ export class AsnQrComponent implements OnInit, PluginComponent {
     await this.take(() => this.service.getQRData(wanted));
   }
 
-  /** Asks for which lines new codes are wanted. */
+  /** Opens the form that asks for the lines that need new codes. */
   protected regenerate(): void {
     this.reference = String(getRandomNumber());
     this.reGenerateAsn.set(true);

@@ -76,7 +76,7 @@ export class EmployeeQrComponent implements OnInit, PluginComponent {
   private takenAt = 0;
 
   constructor() {
-    // As soon as the phone is at hand again, without waiting for the timer.
+    // Checks the code as soon as the page shows again, without waiting for the timer.
     const look = () => this.tick();
     document.addEventListener('visibilitychange', look);
     const subscription = setInterval(look, 1000);

@@ -25,9 +25,9 @@ const sharpness = 4;
 export class QrCodeComponent {
   readonly data = input.required<string>();
   readonly level = input<QRCodeErrorCorrectionLevel>('M');
-  /** In pixels. */
+  /** Width and height in pixels. */
   readonly size = input(110);
-  /** What the code is for, for screen readers. */
+  /** Name of the code for screen readers. */
   readonly name = input('QR code');
   readonly failed = output<string>();
   protected readonly picture = linkedSignal({ source: this.data, computation: () => '' });

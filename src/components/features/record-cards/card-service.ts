@@ -20,7 +20,7 @@ const rowOf = (config: PluginConfig): DashboardRow => (compDataOf(config).feedDa
 /** Finds the record that a card is to show. */
 @Injectable({ providedIn: 'root' })
 export class CardDataService {
-  /** Key that the opener has told as `fieldValue`, or that stands in the row that it has opened the card for. */
+  /** Key of the record: the opener's `fieldValue`, or the key in the row that the card was opened for. */
   getFieldValue(config: PluginConfig): string {
     const kind = kindOf(config);
     return (

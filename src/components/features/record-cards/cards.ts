@@ -9,11 +9,11 @@ export interface CardLine {
   /** Text at the left; it has a row of its own where nothing stands at the right. */
   left?: Read;
   right?: Read;
-  /** The right text is not emphasised. */
+  /** Not empty when the right text has no emphasis. */
   isPlain?: Read;
   /** Column with the path of a picture, which stands at the right. */
   picture?: string;
-  /** Left out where it is empty. */
+  /** True for a line that is left out when it is empty. */
   isOptional?: boolean;
   isWarning?: boolean;
 }
@@ -31,7 +31,7 @@ const codes =
 const amount =
   (name: string): Read =>
   (record) =>
-    [textIn(record, name), textIn(record, 'CURR_CODE')].filter(Boolean).join(' ');
+    textIn(record, name) && [textIn(record, name), textIn(record, 'CURR_CODE')].filter(Boolean).join(' ');
 
 export const value = (label: string, read: string | Read): CardLine => ({
   label,
@@ -53,7 +53,7 @@ const paymentMode = {
   P: 'Pay Order',
 };
 
-/** Numbers of a supplier, one below the other. Only those behind the first one count. */
+/** Telephone numbers of a supplier, one below the other. Without the first one the others are not shown. */
 const telephones: Read = (record) => {
   const [first, ...others] = ['TELE1', 'TELE2', 'TELE3'].map((name) => column(name)(record));
   return first ? [first, ...others.filter(Boolean)].join(',\n') : 'No telephone number';

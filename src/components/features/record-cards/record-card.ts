@@ -46,7 +46,7 @@ export class RecordCardComponent implements PluginComponent, OnInit {
   readonly selected = output<unknown>();
   /** Code of a party, which goes before the key of the metadata. */
   readonly sunCode = input<string | null>(null);
-  /** Where another card shows this one. */
+  /** Kind of the record, when another card shows this one. */
   readonly kind = input<MasterRecordKind>();
 
   /** Undefined until the answer has come, null without a key. */

@@ -36,6 +36,7 @@ test.each<[string, DashboardRow, string]>([
 test('amounts have a currency where the record has one, and codes are written out', () => {
   expect(read('customer', 'Paid', { PAY_AMOUNT: '12.50' })).toBe('12.50');
   expect(read('customer', 'Paid', { PAY_AMOUNT: '12.50', CURR_CODE: 'EUR' })).toBe('12.50 EUR');
+  expect(read('customer', 'Paid', { CURR_CODE: 'EUR' })).toBe('');
   expect(read('credit-term', 'Payment by', { PAY_MODE: 'T' })).toBe('Electronic Clearence');
   expect(read('credit-term', 'Payment by', { PAY_MODE: 'new' })).toBe('new');
 });

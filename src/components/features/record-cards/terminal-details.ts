@@ -4,7 +4,7 @@ import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { CardTableComponent } from './card-table.ts';
 import { value } from './cards.ts';
 
-/** A device that the opener knows all about: nothing is asked for it. */
+/** The card of a device. The opener brings all its data, so the server is not asked. */
 @Component({
   selector: 'qv-terminal-details',
   imports: [CardTableComponent],
@@ -21,7 +21,7 @@ import { value } from './cards.ts';
 export class TerminalDetailsComponent implements PluginComponent {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
-  /** The opener tells them beside its other data, or as the row that it has opened the card for. */
+  /** Details of the device, from the opener's data or from the row that the card was opened for. */
   protected readonly devicedetails = computed((): DashboardRow => {
     const compData = compDataOf(this.pluginMetadata());
     return { ...compData, ...(compData.feedData as DashboardRow | undefined) };

@@ -63,7 +63,10 @@ export class AddFilterComponent {
 
   protected readonly pencil = mdiPencil;
 
-  /** A permanent filter has a name; the "?" at its end says that it asks. */
+  /**
+   * Labels of a filter: the name of a permanent one, else its conditions. A "?" at the end of a name only says that the
+   * filter asks for values.
+   */
   protected labelsOf({ saved, name, conditions }: SearchFilter): string[] {
     if (saved !== undefined) return [name.replace(/\?$/, '')];
     return conditions.map((condition) => labelOf(condition, this.colInfoNodeList()));
@@ -87,7 +90,7 @@ export class AddFilterComponent {
     this.change(at, { isTicked });
   }
 
-  /** An entered value ticks its filter; without any value there is nothing to filter by. */
+  /** Takes an entered value, and ticks the filter while it has any value. */
   protected answer(text: string, at: number, place: number): void {
     const answers = this.filters()[at]!.answers.map((one, index) => (index === place ? text : one));
     this.change(at, { answers, isTicked: answers.some((one) => one.trim()) });

@@ -80,7 +80,7 @@ export class CustomFilterComponent implements OnInit {
   protected chooseOperator(row: Row, text: string): void {
     const operator = filterOperators.find((one) => one === text) ?? '';
     const isPair = operator === 'BETWEEN';
-    // Another kind of field follows, which cannot take what stands in this one.
+    // The new operator may need another kind of field, which cannot take the entered value.
     const isOther = isPair !== (row.operator === 'BETWEEN') || (operator === 'IN') !== (row.operator === 'IN');
     this.change(row, { operator, ...(isOther && { texts: isPair ? ['', ''] : [''] }) });
   }
@@ -99,7 +99,7 @@ export class CustomFilterComponent implements OnInit {
     this.change(row, { texts: texts.map((one, at) => (at === end ? text : one)) });
   }
 
-  /** A joint at the last condition adds another one. */
+  /** Joins a condition to the next one. A joint at the last condition adds a new condition. */
   protected onSelectAndOR(row: Row, list: HTMLSelectElement): void {
     const joint = list.value as Row['joint'];
     if (joint && !row.column) {
@@ -111,7 +111,7 @@ export class CustomFilterComponent implements OnInit {
     if (joint && this.rows().at(-1)!.id === row.id) this.rows.update((all) => [...all, blankRow()]);
   }
 
-  /** The last condition leads to no other one. */
+  /** Removes a condition. The one that is last then loses its joint. */
   protected removeRow(row: Row): void {
     this.fault.set('');
     this.rows.update((all) => {

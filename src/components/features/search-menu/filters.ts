@@ -47,7 +47,7 @@ export function readPermanentFilter({ name, expression, isDefault }: SavedFilter
   try {
     conditions = readExpression(expression);
   } catch {
-    // The server understands more than this page does.
+    // An expression that this page cannot read goes to the server as it is.
   }
   const isAsking = promptsOf(conditions).length > 0;
   return { ...createFilter(conditions, name), saved: expression, isTicked: isDefault && !isAsking };
@@ -56,7 +56,10 @@ export function readPermanentFilter({ name, expression, isDefault }: SavedFilter
 export const offeredColumns = (columns: readonly FilterColumn[]): FilterColumn[] =>
   columns.filter(({ physicalName }) => physicalName.includes('.'));
 
-/** A permanent filter may name a column that the object does not tell: its values are texts. */
+/**
+ * Finds a column by its physical name. A permanent filter may name one that the object does not list: its values are
+ * texts.
+ */
 export const findColumn = (columns: readonly FilterColumn[], physicalName: string): FilterColumn =>
   columns.find((column) => column.physicalName.toUpperCase() === physicalName.toUpperCase()) ?? {
     ...{ displayName: physicalName, logicalName: physicalName, physicalName },
@@ -149,7 +152,7 @@ export interface FilterRecord {
   codtnValueArr: string[];
   fieldTypeMap: Record<string, string>;
   isDateArr: boolean[];
-  /** Numbers of the rows, and the places of those that another row follows. */
+  /** Numbers of all rows, and the places of the rows that are followed by another one. */
   andOrAddArr: string[];
   indexArrayForPushAndOrAddArr: number[];
   /** Place and name of the filter that this one replaces; null and the empty text for none. */

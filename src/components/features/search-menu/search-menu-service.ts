@@ -15,7 +15,7 @@ import { page, userName } from '../../core/page.ts';
 import { isOutOfReach } from '../../core/server.ts';
 import type { FilterColumn } from './filters.ts';
 
-/** What the search panel needs to know of an object. */
+/** The data of an object that the search panel needs. */
 export interface SearchObject {
   objName: string;
   title: string;
@@ -32,7 +32,7 @@ const yesNo = new Map([
 const optionsOf = (field: FormField | undefined) =>
   field?.editStyle === 'checkbox' ? yesNo : field?.options?.size ? field.options : null;
 
-/** Asks the server for what the search menu shows. */
+/** Loads the data of the search menu from the server. */
 @Injectable({ providedIn: 'root' })
 export class SearchMenuService {
   private dateFormat = 'dd/MM/yy';
@@ -77,7 +77,7 @@ export class SearchMenuService {
     return { objName, title: object.title || objName, columns, searchArguments, savedFilters };
   }
 
-  /** Without them codes are typed, and not chosen. */
+  /** Loads the fields of an object. Without them the user types codes, and cannot choose them. */
   private async findFields(objName: string): Promise<FormField[]> {
     try {
       return readFormLayout(await this.ask(wizard, { ACTION: 'OBJ_METADATA', OBJ_NAME: objName, FORM_NO: '1' })).fields;
@@ -87,7 +87,7 @@ export class SearchMenuService {
     }
   }
 
-  /** Asks for what seldom changes: without a network the last answer does. */
+  /** Asks for data that seldom change. Without a network the last answer is used. */
   private async ask(servlet: string, parameters: Record<string, string>): Promise<string> {
     const user = userName();
     const key = user && `${user}_SEARCH_MENU_${parameters.ACTION}_${parameters.OBJ_NAME}`;

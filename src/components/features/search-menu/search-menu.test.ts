@@ -147,7 +147,7 @@ test('an object is searched by looked-up arguments, permanent filters and built 
   const expression = (text: string) => `(H.DUE_DATE < TODAY())And( H.REGION = 'N' Or H.AMOUNT > '${text}' )`;
   await expect.poll(() => openList.mock.lastCall).toEqual(['delivery', { expression: expression('1500'), given }]);
   await amount.fill('20');
-  // This selects the number, and edits no filter.
+  // A double click in a field selects its number, and does not open the filter's editor.
   await amount.dblClick();
   expect(document.querySelector('dialog')).toBeNull();
   await press('Search');

@@ -25,7 +25,7 @@ import { openUploadStatus } from './upload-status.ts';
 const objectList = 'OBJ_NAME__SCOPE';
 const plainTheme = '#7bc6ff';
 
-/** Openers write these for a name that they do not have. */
+/** Whether a value is a name. Openers write "null" or "undefined" for a missing one. */
 const isName = (text: unknown): text is string =>
   typeof text === 'string' && !['', 'null', 'undefined'].includes(text.trim());
 
@@ -45,9 +45,9 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
   protected readonly keyOf = keyOf;
   protected readonly nameOf = nameOf;
   private readonly service = inject(SearchMenuService);
-  /** The object list shows, and not the search panel. */
+  /** True while the list of objects shows, and not the search panel. */
   protected readonly popHelpDisp = signal(true);
-  /** The opener has named the object: Back leads to him, and not to the list. */
+  /** True when the opener has named the object. Then Back leads to the opener, and not to the list. */
   private callFromJsp = false;
   protected readonly objNameInput = signal('');
   protected readonly objDetails = signal<SearchObject | null>(null);
@@ -77,7 +77,7 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
     else void this.loadObjects();
   }
 
-  /** From the search panel to the list of objects. */
+  /** Goes from the search panel back to the list of objects. */
   goBack(): boolean {
     if (this.popHelpDisp() || this.callFromJsp) return false;
     this.popHelpDisp.set(true);
@@ -109,7 +109,7 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
     if (objName) await this.getObjectXmlDetails(objName);
   }
 
-  /** Shows the search panel of an object. What was entered there for the same object stays. */
+  /** Shows the search panel of an object. Values that were entered there for the same object stay. */
   protected async getObjectXmlDetails(objName: string): Promise<void> {
     this.objNameInput.set(objName);
     this.popHelpDisp.set(false);

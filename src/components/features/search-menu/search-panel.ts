@@ -37,7 +37,7 @@ import { SearchMenuService, type SearchObject } from './search-menu-service.ts';
 import { openUploadStatus } from './upload-status.ts';
 import { SearchValueComponent } from './value-field.ts';
 
-/** Values of an argument; the names are those of records that were looked up. */
+/** The entered value of an argument, with the names of the records that were looked up for it. */
 interface Entry {
   value: string;
   names: string;
@@ -54,7 +54,7 @@ const blank: Entry = { value: '', names: '' };
 })
 export class HomePagePopupPanelComponent {
   readonly object = input.required<SearchObject>();
-  /** The user wants to search another object. */
+  /** Reports that the user wants to search another object. */
   readonly changeObject = output<void>();
 
   protected readonly icons = { clear: mdiClose, add: mdiPlus, uploads: mdiUpload };
@@ -180,7 +180,7 @@ export class HomePagePopupPanelComponent {
       element.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Opens the object's list with what is found. */
+  /** Opens the object's list with the records that are found. */
   protected async search(event: Event): Promise<void> {
     event.preventDefault();
     if (this.isOpening()) return;

@@ -23,7 +23,7 @@ import { SearchMenuService } from './search-menu-service.ts';
     <qv-date-input label="Since" [dateFormat]="dateFormat" [qvValue]="fromDate()" (qvChange)="changeDay($event)" />
     <qv-message [loading]="isLoading() && !isUploadStatus()" [failure]="failure()" (retry)="load()" />
     @if (isUploadStatus()) {
-      <background-job-status [dashboardData]="responseData()" (refresh)="load()" />
+      <background-job-status [dashboardData]="responseData()" (refresh)="isLoading() || load()" />
     }
   `,
 })
@@ -50,7 +50,7 @@ export class UploadStatusComponent implements OnInit {
     void this.load();
   }
 
-  /** What was there before stays when the answer is empty or cannot be read. */
+  /** Loads the uploads. The earlier ones stay when the answer is empty or cannot be read. */
   protected async load(): Promise<void> {
     const request = ++this.requests;
     const about: Record<string, string> = this.objName() ? { obj_name: this.objName() } : {};

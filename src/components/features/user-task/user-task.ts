@@ -21,7 +21,7 @@ import { UserTaskService } from '../../dashboards/panels/user-task-service.ts';
 import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
 import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
 
-/** The form of a new task. It begins with what the row tells that it was opened from. */
+/** The form of a new task. It begins with values of the row that it was opened from. */
 @Component({
   selector: 'user-task',
   imports: [MatFormFieldModule, MatInputModule, MessageComponent, QVAutosuggestComponent],
@@ -104,7 +104,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   readonly selected = output<unknown>();
 
   protected readonly fields = signal<UserTaskField[]>([]);
-  /** Why the form could not be had. */
+  /** The error message when the form cannot be loaded. */
   protected readonly fault = signal('');
   protected readonly refusal = signal('');
   protected readonly isSaving = signal(false);
@@ -118,7 +118,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
 
   protected readonly values = signal<Record<string, string>>({});
   private isDirty = false;
-  /** Stays until the server has accepted the task, however often it is sent. */
+  /** Reference of the task. It stays until the server has accepted the task, however often it is sent. */
   private readonly reference = String(getRandomNumber());
 
   ngOnInit(): void {

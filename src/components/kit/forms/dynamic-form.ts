@@ -18,7 +18,7 @@ import {
 } from './fields.ts';
 import { createForm, type FormField } from './form-field.ts';
 
-/** A field of a form with its label and what is wrong with it, in the form that its type asks for. */
+/** A field of a form with its label and its error. Its type decides which control it has. */
 @Component({
   selector: 'field-builder',
   imports: [
@@ -28,7 +28,7 @@ import { createForm, type FormField } from './form-field.ts';
     FileDropUploadComponent,
     ReactiveFormsModule,
   ],
-  // A form tells no signals when a control changes.
+  // Forms do not notify signals when a control changes.
   changeDetection: ChangeDetectionStrategy.Eager,
   styles: `
     .qv-field-label {
@@ -96,7 +96,7 @@ export class FieldBuilderComponent extends FieldBase {
 interface Drawn {
   fields: FormField[];
   form: FormGroup;
-  /** The form was built anew. */
+  /** True when the form was built anew. */
   reset: boolean;
 }
 
@@ -138,11 +138,13 @@ export class DynamicFormBuilderComponent {
   readonly fields = input<FormField[]>([]);
   readonly errorFlag = input(false);
   readonly buttonLabel = input('Submit');
-  /** What was entered, by the names of the fields; for boxes, a record of their keys. */
+  /** The entered values by the names of the fields; for boxes, a record of their keys. */
   readonly onSubmit = output<Record<string, unknown>>();
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  /** Pages may hand over an equal list again and again. */
+  /**
+   * The fields with their text, by which an equal list is recognised. Pages may hand over equal lists again and again.
+   */
   private readonly source = computed(() => ({
     fields: this.fields(),
     written: JSON.stringify(this.fields()),

@@ -5,6 +5,7 @@ import {
   Directive,
   effect,
   input,
+  linkedSignal,
   signal,
   untracked,
 } from '@angular/core';
@@ -16,7 +17,7 @@ import { asFormControl, FormControlBase } from '../form-control.ts';
 import type { SuggestItem } from '../suggestions.ts';
 import type { FormField } from './form-field.ts';
 
-/** What every field of a form has: its description, and the form that holds its control. */
+/** Base of all fields of a form: the description of the field, and the form that holds its control. */
 @Directive()
 export abstract class FieldBase {
   readonly field = input.required<FormField>();
@@ -178,7 +179,8 @@ export class DropdownFieldComponent extends FieldBase {
 })
 export class FileDropUploadComponent extends FieldBase {
   protected readonly isHovering = signal(false);
-  protected readonly names = signal('');
+  /** A form that begins anew has no files yet. */
+  protected readonly names = linkedSignal({ source: this.form, computation: () => '' });
 
   protected drop(event: DragEvent): void {
     event.preventDefault();

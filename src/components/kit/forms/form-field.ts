@@ -4,7 +4,7 @@ import type { DisplayMetadata } from '../suggestions.ts';
 
 export interface FieldOption {
   key: string;
-  /** Shows in a drop-down and beside a box; the key where there is none. */
+  /** Text in a drop-down or beside a box. Without it the key shows. */
   label?: string;
   /** Whether a box is ticked at first. */
   value?: unknown;
@@ -17,7 +17,7 @@ export interface FormField {
   /** A kind of `field-builder`, or a kind of text: "text", "email", "number", "tel", "password". */
   type: string;
   label?: string;
-  /** What the field begins with; for a file, the address of its picture. */
+  /** First value of the field; for a file, the address of its picture. */
   value?: unknown;
   options?: FieldOption[];
   /** The first option is chosen from the start. */
@@ -32,11 +32,11 @@ export interface FormField {
   onUpload?(files: FileList): void;
 }
 
-/** What the user has not filled in, or not with something that can be read, keeps the form back. */
+/** Reports an error for an empty field or an unreadable entry, so that the form cannot be submitted. */
 const required: ValidatorFn = (control) =>
   String(control.value ?? '').trim() ? Validators.required(control) : { required: true };
 
-/** One control for each field, and a group of them for boxes. All but these must be filled in. */
+/** Creates a control for each field, and a group of controls for boxes. All fields but boxes must be filled in. */
 export function createForm(fields: readonly FormField[]): FormGroup {
   const controls = fields.map(({ name, type, value, options = [] }) => [
     name,

@@ -54,3 +54,12 @@ test('what was entered stays with an equal list and after a refusal, and goes wh
   await expect.element(name).toHaveValue('');
   await expect.element(page.getByRole('combobox')).not.toBeInTheDocument();
 });
+
+test('a form that begins anew has no files', async () => {
+  const errorFlag = signal(true);
+  await show(DynamicFormBuilderComponent, { fields: [{ name: 'proof', type: 'file' }], errorFlag });
+  await userEvent.upload(page.getByLabelText('browse'), new File(['x'], 'licence.txt'));
+  await expect.element(page.getByText('licence.txt')).toBeVisible();
+  errorFlag.set(false);
+  await expect.element(page.getByText('licence.txt')).not.toBeInTheDocument();
+});

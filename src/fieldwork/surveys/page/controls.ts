@@ -84,7 +84,7 @@ export class SurveyControls {
     const row = String(domId);
     const slider = this.sliders.get(row);
     const [min, max] = [numberOf(String(minText)), numberOf(String(maxText))];
-    // Where people write a comma, their phones offer no point.
+    // A comma counts as a decimal point, because the phones of people who write a comma offer no point.
     const text = field.value.trim().replace(',', '.');
     // He is still typing.
     if (/[.-]$/.test(text)) return;
@@ -103,7 +103,7 @@ export class SurveyControls {
     this.showPart(row, text && percentage(Number(field.value), max));
   };
 
-  /** Draws a dial for each field that holds a part of a hundred. */
+  /** Draws a dial for each field that holds a percentage. */
   readonly setKnobByClass = (): void => {
     for (const field of this.page.findAll('.dial')) {
       const dial = h('span', { class: 'knobcss', role: 'img' });

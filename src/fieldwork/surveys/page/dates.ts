@@ -27,7 +27,7 @@ function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, cha
   return box;
 }
 
-/** Dates are entered as everywhere in the app. */
+/** Gives the dates of the page the app's own date fields. */
 export function createDateFields(page: SuitePage): void {
   for (const field of page.findAll('input[data-date]')) addDateBox(page, field, field.title || 'Date');
 }
@@ -35,7 +35,7 @@ export function createDateFields(page: SuitePage): void {
 /** The period of a coaching summary, with the tiles that follow it. */
 export class SummaryPeriod {
   constructor(
-    /** The page that shows when it is needed. */
+    /** Returns the page that shows at the moment. */
     private readonly getPage: () => SuitePage,
     private readonly objName: string,
   ) {}
@@ -52,7 +52,7 @@ export class SummaryPeriod {
     return this.create(dbId, bounds, [from, to], [fromField, toField]);
   };
 
-  /** A period that is only looked at. */
+  /** Draws a period that can only be viewed. */
   readonly disableDateSlider = (earliest: string, latest: string, from: string, to: string, dbId: string) => {
     const [first, last] = [earliest, latest].map((text) => parseDate(text, pattern())) as [Date, Date];
     const isOneDay = differenceInCalendarDays(last, first) === 0;
@@ -92,12 +92,12 @@ export class SummaryPeriod {
     const boxes = fields.map((field, index) => {
       field.value = textOf(read()[index]!);
       return addDateBox(this.page, field, index ? 'To' : 'From', () => {
-        // What holds no date keeps the one that it had.
+        // A field without a valid date keeps its earlier one.
         const days = fields.map(({ value, dataset }, at) => (value && !dataset.fault ? dayOf(value) : read()[at]!)) as [
           number,
           number,
         ];
-        // A begin behind the end takes the end along.
+        // If the begin is moved behind the end, the end moves with it.
         slider.set(index ? days : [days[0], Math.max(...days)]);
         write();
       });
@@ -114,7 +114,7 @@ export class SummaryPeriod {
     await this.getAssesseeInfo();
   }
 
-  /** Asks for the tiles of what the page holds by now. They stay as they are when there is no answer. */
+  /** Asks for the tiles that belong to the current answers. They stay as they are if the server does not answer. */
   readonly getAssesseeInfo = async (): Promise<void> => {
     const table = this.page.find<HTMLTableElement>('apprSpecTable');
     if (!table) return;

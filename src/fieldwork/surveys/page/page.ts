@@ -14,7 +14,7 @@ const isChoice = (field: Field): field is HTMLInputElement => ['radio', 'checkbo
 /** An answer that is missing, and where. */
 export interface Missing {
   field: HTMLElement;
-  /** Empty where the field says itself what is wrong. */
+  /** The message for the user; empty if the field already shows one. */
   message: string;
 }
 
@@ -55,7 +55,7 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
     return this.findAll<HTMLInputElement>('input[name], select[name], textarea[name]');
   }
 
-  /** What the page holds: of several options the chosen one. */
+  /** The answers on the page. A group of options has one answer: the chosen option. */
   get answers(): SurveyAnswer[] {
     const told = new Set<string>();
     return this.fields.flatMap((field) => {
@@ -74,7 +74,7 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
     return chosen.map(({ value }) => value).join(',');
   }
 
-  /** Of the surroundings that the survey tells. */
+  /** The value of the field that tells the survey's context under this key. */
   private getContextValue(key: string): string {
     const isMeant = ({ name, dataset }: Field) => dataset.contextname === 'context_code' && name.endsWith(key);
     return this.fields.find(isMeant)?.value ?? '';
@@ -92,8 +92,8 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
   }
 
   /**
-   * Required fields without a value, and what is no answer, in the order of the page. A group is answered when one of
-   * its options is chosen.
+   * Required fields without a value and fields with a wrong one, in the order of the page. A group is answered when one
+   * of its options is chosen.
    */
   get missing(): Missing[] {
     const told = new Set<string>();

@@ -2,7 +2,7 @@ import { h } from '../../../kit/index.ts';
 import { suiteAddress } from '../../../net/index.ts';
 import type { SuitePage } from './page.ts';
 
-/** Of "Maya Lindqvist" or "maya_lindqvist": ML. */
+/** The initials of a name: "ML" for "Maya Lindqvist" or "maya_lindqvist". */
 export function getInitialLetters(text: string): string {
   const [first = '', second = ''] = text
     .toUpperCase()
@@ -43,7 +43,7 @@ export function createPictureFunctions(page: SuitePage) {
     },
     setAlternateAssesseeImage: (name: string, domId: string) => show(assessee(domId), name, addressOf(name)),
     setImage: (image: HTMLElement, value: string) => drawInitials(image, value, addressOf(value)),
-    /** Follows the field in which the owner is entered. */
+    /** Updates the owner's picture when another owner is entered. */
     checkOwnerImage({ value }: HTMLInputElement, id: string) {
       const image = page.find<HTMLElement>(owner(1));
       if (!value && image) image.hidden = true;

@@ -26,14 +26,14 @@ function readFound(text: string): Found[] {
   }));
 }
 
-/** What the device keeps of a column's records for times without a network. */
+/** The records of a column that the device keeps for times without a network. */
 function findKept(column: string): Found[] | null {
   const { DETAILS = [] } = deviceValue('OBJECT_offline_pophelp_data_survey').json<Details>({});
   const entry = DETAILS.find((one) => column in one);
   return entry ? readFound(checkNull(entry[column])) : null;
 }
 
-/** Answers by what was asked. */
+/** The answers of this session, by their questions. */
 const answers = perSession(() => new Map<string, Promise<Found[]>>());
 
 /** Fields that find their value among the suite's records. */
@@ -45,7 +45,7 @@ export class SurveySearch {
     private readonly objName: string,
   ) {}
 
-  /** The first time that somebody types in a field it becomes one that offers records. */
+  /** Makes a field offer records when the user types in it for the first time. */
   readonly getAutocompleteData = (field: HTMLInputElement, column: string, length: number): void => {
     const { minlengthauto, helpoption } = field.dataset;
     if (helpoption === '1' || this.boxes.has(field)) return;
@@ -103,7 +103,7 @@ export class SurveySearch {
     return readFound(await askSuite({ ...question, isRepeatable: true }));
   }
 
-  /** Of ":2.emp_code:site": a field of form 2, and one of form 1. */
+  /** Reads the values of the named fields. ":2.emp_code:site" names a field of form 2 and one of form 1. */
   private readParameters(text: string): Record<string, string> {
     const names = text.split(':').slice(1).filter(Boolean);
     return Object.fromEntries(

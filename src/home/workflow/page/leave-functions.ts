@@ -7,7 +7,7 @@ import { makeAccordion } from './accordion.ts';
 const accordion = { container: 'container1', toggle: 'h2', speed: 400 };
 const encashModes: Partial<Record<string, string>> = { P: 'Pay Roll', V: 'Voucher' };
 
-/** What the suite's pages for leave and its payment may call. `others` answers on pages without leave dates. */
+/** Functions for the suite's pages about leave and its payment. `others` answers on pages without leave dates. */
 export function createLeaveFunctions(
   page: ServedPage,
   others: (workflowId: string) => void,
@@ -55,7 +55,7 @@ export function createLeaveFunctions(
       if (!field('lve_date_fr')) return others(workflowId);
       const show = () => {
         for (const id of ['expandyDemoDiv', 'hideDiv']) page.find(id)?.style.setProperty('visibility', 'visible');
-        // It has done its work. After a failure it can be pressed again.
+        // The icon loads the details once. After a failure it can be pressed again.
         page.find('calanderIcn')?.removeAttribute('data-onclick');
         initExpandy();
       };
@@ -63,7 +63,7 @@ export function createLeaveFunctions(
     },
     viewPopHelp(objName: string, fieldName: string, fieldId: string) {
       asked = fieldId;
-      // The page that opens gives the chosen value back by them.
+      // The lookup page returns the chosen value through these functions.
       exportToWindow({ assignValue, assignValuetxt });
       const parameters = {
         OBJ_NAME: objName,
@@ -71,7 +71,7 @@ export function createLeaveFunctions(
         KEYSTRING: ':as_emp_code,:as_emp_code',
         as_emp_code: valueOf('emp_code'),
       };
-      // Its key names the code twice, and so it comes twice.
+      // KEYSTRING names the employee's code twice, so the address contains it twice.
       const address = `${suiteAddress('webqxt/jsp/PopUp.jsp', parameters)}&as_emp_code=${encodeURIComponent(parameters.as_emp_code)}`;
       window.open(address, '_blank', 'left=250,top=0,status=yes');
     },

@@ -5,7 +5,7 @@ import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
 import { makeAccordion } from './accordion.ts';
 import { createLeaveFunctions } from './leave-functions.ts';
 
-/** Attributes of the pages' own. */
+/** Attributes that only the pages of approvals have. */
 export const workflowMarks = ['table_id', '__exp_col__', '__place_changed__'];
 
 /** Shows the details of a tour where one of its places has changed. */
@@ -17,7 +17,7 @@ export function showChangedPlaces(page: ServedPage): void {
 
 const orElse = (text: string | undefined, other: string) => text?.trim() || other;
 
-/** What the pages that approvals are decided by may call. `askInner` gets a part that a page wants to show later. */
+/** Functions that the pages of approvals may call. `askInner` loads a part that a page shows later. */
 export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId: string) => Promise<string>) {
   const tell = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
 
@@ -38,7 +38,7 @@ export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId:
     const expander = orElse(expanderId, 'expanderDiv');
     await setWorkflowInnerDiv(workflowId, expander);
     for (const id of [expander, orElse(hiddenId, 'hideDiv')]) page.find(id)?.style.setProperty('visibility', 'visible');
-    // It has done its work.
+    // The icon loads the part only once.
     page.find(orElse(imageId, 'calanderIcn'))?.removeAttribute('data-onclick');
     const settings = { container: orElse(container, 'container1'), toggle: orElse(toggle, 'h2') };
     makeAccordion(page, { ...settings, speed: Number(speed) || 400 });

@@ -15,13 +15,13 @@ import type { DocumentPopup, HeaderButton, PopupPage } from '../popup.ts';
 import type { RecordDocuments } from '../record-documents.ts';
 import { DocumentPage } from './page.ts';
 
-/** So far a finger pulls to get to the next document. */
+/** Distance in pixels that a finger must pull to change the document. */
 const threshold = 60;
 
 export interface ViewerSettings {
   /** The first document to show. */
   docId: string;
-  /** Only this one, without a way to the others. */
+  /** Whether only this document is shown, without the others. */
   isAlone: boolean;
   isDescribed: boolean;
   close(): void;
@@ -135,7 +135,7 @@ export class Viewer extends Panel implements PopupPage {
     const left = this.pages[page - 1] !== this.current;
     if (left) this.tellSeen();
     this.swipe.goToPage(page, isAnimated);
-    // The neighbours are there when the finger comes; the others hold no memory.
+    // The pages beside this one are loaded for the next swipe. The others free their memory.
     this.pages.forEach((other, index) => {
       if (Math.abs(index - page + 1) <= 1) void other.load();
       else other.unload();
@@ -198,7 +198,7 @@ export class Viewer extends Panel implements PopupPage {
     if (sure) await this.settings.edit?.remove(entry);
   }
 
-  /** What is known of the document; who may edit changes it here. */
+  /** Shows or hides the details of a document. Users with the right to edit can change them here. */
   private toggleDetails(entry: DocumentEntry): void {
     const { element } = this.details;
     element.hidden = !element.hidden;
@@ -252,7 +252,7 @@ export class Viewer extends Panel implements PopupPage {
     }
   }
 
-  /** Nothing that the user has typed is lost, unless he agrees. */
+  /** Asks the user before unsaved changes are lost. */
   private async mayGo(): Promise<boolean> {
     const question = 'Message : Changes will be discarded, Continue ?';
     return !this.changed || VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Discard', 'Stay');

@@ -5,10 +5,10 @@ import { commonIcon } from '../../../styles/icons/index.ts';
 import { contentTypeOf, isLocalId, type ContentType } from '../../core/index.ts';
 import type { RecordDocuments } from '../record-documents.ts';
 
-/** Puts what shows a document into its page, and gives what takes it away again. */
+/** Shows a document in its page, and gives a function that removes it. */
 type Show = (page: DocumentPage, signal: AbortSignal) => Promise<() => void>;
 
-/** A file that the page holds as long as it shows. */
+/** Gives the address of the page's file, and a function that frees its memory. */
 async function addressOf(page: DocumentPage, signal: AbortSignal, type?: string): Promise<[string, () => void]> {
   const file = await page.read(signal);
   const address = URL.createObjectURL(type ? file.slice(0, file.size, type) : file);
@@ -33,7 +33,7 @@ const showPicture: Show = async (page, signal) => {
 const showPdf: Show = async (page, signal) => {
   const file = await page.read(signal);
   const place = h('div', { class: 'pdfPlace' });
-  // It needs its size to draw.
+  // The viewer needs the size of its element to draw.
   page.put(place);
   const view = new PdfView(place);
   try {
@@ -78,7 +78,7 @@ const showText: Show = async (page, signal) => {
   return () => {};
 };
 
-/** Pages of the suite's own viewer need its session; what an archive brings along must not reach the app. */
+/** Sandbox rights of frames. The suite's own viewer needs the session; pages from an archive must not reach the app. */
 const frameRights = {
   viewer: 'allow-scripts allow-same-origin allow-popups',
   archive: 'allow-scripts allow-popups',
@@ -166,7 +166,7 @@ export class DocumentPage extends Panel {
 
   constructor(
     readonly documents: RecordDocuments,
-    /** As it is known by now. */
+    /** The document's current data. */
     public entry: DocumentEntry,
     /** Hands the document to an app of the device, and tells the user what went wrong. */
     readonly openOnDevice: () => Promise<void>,
@@ -187,7 +187,7 @@ export class DocumentPage extends Panel {
     this.element.replaceChildren(content);
   }
 
-  /** A second call does nothing while the first one holds. */
+  /** Loads and shows the document, unless that has been done. */
   async load(): Promise<void> {
     if (this.loading) return;
     const { signal } = (this.loading = new AbortController());
@@ -237,7 +237,7 @@ export class DocumentPage extends Panel {
     image.classList.toggle('sideways', Math.abs(this.angle / 90) % 2 === 1);
   }
 
-  /** Whether a finger that goes sideways looks round in the document itself. */
+  /** Whether the document itself uses sideways swipes, as a zoomed picture does. */
   get takesSwipes(): boolean {
     return this.element.querySelector('.zoom-area.zoomed, video, audio') !== null;
   }

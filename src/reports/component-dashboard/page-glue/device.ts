@@ -18,7 +18,7 @@ interface DataModelStore {
 const store = () => (window as { datamodel?: DataModelStore }).datamodel;
 
 /**
- * "SITE=S1&YEAR=2026": the parameters that a data model is cut by, in their own order. A "/" would end its file's name.
+ * The parameters that select a part of a data model: "SITE=S1&YEAR=2026". A "/" is replaced, as a file is named so.
  */
 export function getScopeKey(names = '', parameters = ''): string {
   const wanted = names.split('&').filter(Boolean);
@@ -31,7 +31,7 @@ export function getScopeKey(names = '', parameters = ''): string {
     .join('&');
 }
 
-/** Asks the shell for a data model. Where it has none, the component looks elsewhere. */
+/** Asks the shell for a data model. `onFailure` is called if the shell has none. */
 export function callDataModel(
   { dataModelName, datasourceKey, scopeParams = '', scopeKey, isRefresh }: DataModelRequest,
   onAnswer: (key: string, answer: unknown) => void,
@@ -49,7 +49,7 @@ export function callDataModel(
   );
 }
 
-/** The player of presentations asks for the brands, and their pictures come to the device. */
+/** Loads the index of brands for the player of presentations, and their pictures to the device. */
 export function callPresDataModel(isRefresh: boolean): void {
   const told = (answer: unknown) => {
     _downloadFiles(String(answer));
@@ -67,7 +67,7 @@ export const checkNetwork = (answer: (isGood: boolean) => void): void =>
 
 const unknownPosition = 'The position of this device is not known. Please check that its location service is on.';
 
-/** Where there is no position, only `failed` hears of it. */
+/** Finds the position of the device. `failed` gets the reason if there is none. */
 export function getCurrentLatLongPosition(
   answer: (position: { latitude: number; longitude: number }) => void,
   failed?: (reason: string) => void,
@@ -83,7 +83,7 @@ export function getCurrentLatLongPosition(
 
 const speech = 'SpeechRecognition';
 
-/** False where the device hears nothing. */
+/** Whether the device can recognise speech. */
 export const hasSpeech = (): Promise<boolean> =>
   nativeShell.exec(speech, 'isRecognitionAvailable').then(
     (answer) => String(answer) === 'true',
@@ -94,7 +94,7 @@ export const hasSpeechPermission = async (): Promise<boolean> =>
 export async function requestSpeechPermission(): Promise<void> {
   await nativeShell.exec(speech, 'requestPermission');
 }
-/** The recogniser gives what it takes the words for, the likeliest first. */
+/** Returns the most likely text for the spoken words. */
 export const listenToSpeech = async (): Promise<string> =>
   String([await nativeShell.exec<string | string[]>(speech, 'startListening')].flat()[0] ?? '');
 export async function stopListening(): Promise<void> {

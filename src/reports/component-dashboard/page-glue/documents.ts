@@ -14,7 +14,7 @@ interface LibraryConfiguration {
 
 const documents = () => import('../../../plugins/documents/index.ts');
 
-/** Adds documents to the content library. The named method of the caller hears of each. */
+/** Adds documents to the content library. The caller's method of the given name is called for each. */
 export async function saveDocInContentLibrary(
   caller: Record<string, (document: LibraryDocument) => void>,
   method: string,
@@ -64,7 +64,7 @@ export function openSharePlugin(text: string, contents: ContentEntry[]): void {
   plugin.getAddUI();
 }
 
-/** Tells who has looked at documents, and for how long. */
+/** Shows who has looked at documents, and for how long. */
 export async function displayUsageDetailsLog(documentIds: string): Promise<void> {
   try {
     const plugin = new (await import('../../../plugins/usage/index.ts')).VeltoUsagePlugin();
@@ -105,7 +105,7 @@ async function fetchToDevice(servlet: string, folder: string, fileName: string):
 
 type FileTold = (path: string | false) => void;
 
-/** Brings a document to the device and tells where it lies, or false. With `isPreview` the user hears nothing. */
+/** Downloads a document to the device. `tell` gets its path, or false. With `isPreview` no message shows. */
 export async function downloadFile(
   id: string,
   fileName: string,
@@ -138,7 +138,7 @@ interface BatchDocument {
   DOC_ID: string;
   FILE_NAME: string;
   DOC_TYPE: string;
-  /** Where it lies on the device; empty when it could not be had. */
+  /** Path of the document on the device; empty if the download has failed. */
   FILE_URL?: string;
 }
 /** Downloads a list from its end, one after another, and empties it. One that fails does not stop the others. */
@@ -152,7 +152,7 @@ export async function downloadInBatch(list: BatchDocument[] = [], done?: () => v
         goOn(recallFunc(result));
       };
       const download = downloadFile(DOC_ID, FILE_NAME, DOC_TYPE, true, tell);
-      // A browser tells nothing of its downloads.
+      // A browser does not report the end of a download.
       if (!isOnDevice()) void download.then(() => tell(FILE_NAME));
     });
   }
@@ -161,7 +161,7 @@ export async function downloadInBatch(list: BatchDocument[] = [], done?: () => v
 export const recallFunc = (result: string | false): void =>
   writeLog(result ? 'File downloaded' : 'File download failed');
 
-/** A picture from a path of the server, unless the device has it. */
+/** Downloads a picture of the server to the device, unless it is there already. */
 export async function downloadFileFromURL(path: string, folderId: string, fileId: string): Promise<void> {
   const folder = [deviceFolders.documents, folderId].filter(Boolean).join('/');
   const fileName = `${fileId}.png`;
@@ -177,7 +177,7 @@ interface PresentationIndex {
   INDEX?: { BRANDS?: { BRAND_CODE: string; IMG_FOLDER: string; DOWNLOAD_IMG_URL: string }[] };
 }
 
-/** Pictures of all brands that can be presented. */
+/** Downloads the pictures of all brands that can be presented. */
 export function _downloadFiles(answer: string): void {
   if (!isOnDevice()) return;
   try {
@@ -192,7 +192,7 @@ export function _downloadFiles(answer: string): void {
 
 const spreadsheet = 'application/vnd.ms-excel';
 
-/** Hands a file that a component has made to the user. Without a type it is a spreadsheet. */
+/** Gives the user a file that a component has made. Without a type it is a spreadsheet. */
 export async function exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<boolean> {
   const { data, filename = '', type = spreadsheet } = file;
   if (!data) return false;

@@ -1,4 +1,4 @@
-/** Grouped as in India: 23,45,678. */
+/** A number with digits grouped as in India: 23,45,678. */
 export const numFormat = (value: number | string, mostDigits: number): string =>
   Number(value).toLocaleString('en-IN', { minimumFractionDigits: 0, maximumFractionDigits: mostDigits });
 
@@ -33,7 +33,7 @@ export interface Group extends Row {
   children: (Row | Group)[];
 }
 
-/** A group's own columns bear the key's name, or begin or end beside it: CUST, CUST_NAME. */
+/** True for the columns that belong to a group itself: CUST and CUST_NAME for the key CUST. */
 export const checkPropForGroup = (name: string, key: string): boolean => name === key || name.includes(`${key}_`);
 
 const part = (row: Row, key: string, isOfGroup: boolean): Row =>
@@ -42,7 +42,7 @@ const part = (row: Row, key: string, isOfGroup: boolean): Row =>
 export const getItemByKey = (list: Row[], key: string, value: unknown): Row | undefined =>
   list.find((item) => String(item[key]) === String(value));
 
-/** Ascending: numbers and dates by the whole number that they begin with. The given list stays as it is. */
+/** Returns the list in ascending order. Numbers and dates are sorted by the whole number that they begin with. */
 export function SORT<Item extends Row>(list: Item[], key: string, type: string): Item[] {
   const valueOf = (item: Item) => (type === 'number' ? parseInt(String(item[key]), 10) : item[key]) as number;
   return [...list].sort((one, other) => (valueOf(one) < valueOf(other) ? -1 : valueOf(one) > valueOf(other) ? 1 : 0));
@@ -71,6 +71,6 @@ export function groupArray(rows: Row[], keys: string[], level: number, collapsed
   return [...groups.values()];
 }
 
-/** The first entry of the list is none of the keys. */
+/** Groups by all keys. The first entry of `keys` is not a key. */
 export const groupArrayMain = (rows: Row[], keys: string[], collapsed: boolean): Group[] =>
   groupArray(rows, keys, 1, collapsed);

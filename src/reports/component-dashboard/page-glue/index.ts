@@ -9,7 +9,7 @@ import { processSelection } from './selection.ts';
 import { statusFunctions } from './status.ts';
 import * as tileTexts from './tile-texts.ts';
 
-/** What components of the bundle, and markup that they show, call on the window. */
+/** Functions that components of the bundle, and markup in them, call on the window. */
 export const pageFunctions = {
   ...device,
   ...documents,

@@ -5,14 +5,14 @@ import * as net from '../../../net/index.ts';
 import { findEntry } from '../../../objects/index.ts';
 import { userWork } from '../../../storage/index.ts';
 
-/** A question of a component as the app asks it. */
+/** A component's request in the form that the app sends. Throws without a network. */
 function questionOf({ servlet, query, reference, parameters, ...rest }: PageQuestion): net.SuiteQuestion {
-  // Without a network nothing is asked: copies from last time do.
+  // Components show their last copies then.
   if (net.isOffline()) throw new net.SuiteFailure('network', { words: 'There is no network now.' });
   const address = query
     ? `${servlet}${servlet.includes('?') ? '&' : '?'}${buildQueryString(Object.entries(query))}`
     : servlet;
-  // What counts once may be asked for twice.
+  // A request with a reference may be repeated, because the server counts it only once.
   const own = reference ? { randomStr: reference } : {};
   return { servlet: address, parameters: { ...parameters, ...own }, ...(reference && { isRepeatable: true }), ...rest };
 }
@@ -41,7 +41,7 @@ export const requestFunctions = {
 
 const workOf = (name: string) => userWork(`COMPONENT_WORK_${name}`);
 
-/** Work that was entered in a component, until the server has it. */
+/** Functions that keep the work entered in a component until the server has it. */
 export const workFunctions = {
   keepWork: (name: string, work: unknown): Promise<void> => workOf(name).save(JSON.stringify(work)),
   findWork: <Work>(name: string): Promise<Work | null> => workOf(name).readJson<Work | null>(null),

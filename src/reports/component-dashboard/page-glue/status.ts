@@ -6,7 +6,7 @@ import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
 import { requestFunctions } from './requests.ts';
 import './status.css';
 
-/** What the suite says of an appointment or a patient's family line that was changed. */
+/** The suite's answer to a change of an appointment, or of a patient's family line. */
 interface StatusAnswer {
   /** "P" and "W" report a change; all others say nothing to the user. */
   type: string;
@@ -18,7 +18,7 @@ interface StatusAnswer {
 
 let hiding: ReturnType<typeof setTimeout> | undefined;
 
-/** A message that goes by itself. It stands in what is in front, as the page behind cannot be seen. */
+/** Shows a message for three seconds. It is put into the popup in front, if there is one, which covers the page. */
 function showInBar(message: string): void {
   const bar = document.getElementById('snackbar') ?? h('div', { id: 'snackbar', role: 'status' });
   getWorkplace().append(bar);
@@ -31,7 +31,7 @@ function showInBar(message: string): void {
   }, 3000);
 }
 
-/** The dashboard in front loads its data again, as if the user had asked for it. */
+/** Presses the refresh button of the dashboard in front. */
 function refreshDashboard(): void {
   const buttons = document.querySelectorAll<HTMLElement>('#qvRefreshIcon');
   const inFront = getWorkplace().querySelectorAll<HTMLElement>('#qvRefreshIcon');
@@ -54,7 +54,7 @@ const inBar = (text: (answer: StatusAnswer) => string) => (answer: StatusAnswer)
   refreshDashboard();
 };
 
-/** Markup passes the element that was tapped: its id is the record's key. */
+/** A function that changes a record's status on the server. Markup passes the tapped element, whose id is the key. */
 const changing =
   (path: string, tell: (answer: StatusAnswer, id: string) => void, question?: string) =>
   async ({ id }: Element): Promise<void> => {
@@ -103,10 +103,10 @@ export const statusFunctions = {
   openSurveyLINK: (): void => location.assign(suiteAddress('webqxt/jsp/PresentationSurvey.jsp')),
   closeExtractTemplate: (): void => (window as { closePopup?: () => void }).closePopup?.(),
 
-  /** Markup calls it still. */
+  /** Does nothing, but old markup still calls it. */
   deactivateDevice: (): void => writeLog('The device is not deactivated.'),
 
-  /** Takes a class from every element, where the one of that id is in the page. */
+  /** Removes a class from all elements, if the page has an element with the id. */
   removeClass(id: string, name: string): void {
     if (document.getElementById(id))
       for (const element of document.querySelectorAll(`.${CSS.escape(name)}`)) element.classList.remove(name);

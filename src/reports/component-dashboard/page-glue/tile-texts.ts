@@ -2,10 +2,10 @@ import { messageOf, writeLog } from '../../../base/index.ts';
 import type { SourceCallback } from '../../../contract/index.ts';
 import { deviceValue, lastSignIn, pageKeys } from '../../../storage/index.ts';
 
-/** The dashboards keep a user's figures under his name. */
+/** A stored figure of the signed-in user. The dashboards store it under his name. */
 const figure = (name: string) => deviceValue(`${name}_${lastSignIn.userName.text}`);
 
-/** What the dashboards have kept under a name for this user; null when it is not there. */
+/** The stored answer of a dashboard for this user; null if there is none. */
 const kept = <Value>(name: string): Value | null => figure(name).json<Value | null>(null);
 
 interface Customer {
@@ -25,7 +25,7 @@ const customersOf = (calls: Today['CALL_DETAILS'] = []): Customer[] =>
 
 const types = { D: ' Doctors', C: ' Retailers', S: ' Distributers', W: ' Wholesaler' }; // the suite's own spelling
 
-/** Whom the user has called today: by his list ("LISTED"), or by the kind of customer ("CUST_TYPE"). */
+/** Numbers of customers visited today: on and off the user's list ("LISTED"), or by their type ("CUST_TYPE"). */
 export function getTodaysDashboardStatus(kind: string): string {
   const customers = customersOf(kept<Today>('TodaysServlet')?.CALL_DETAILS);
   const count = (holds: (customer: Customer) => boolean) => customers.filter(holds).length;
@@ -40,7 +40,7 @@ export function getTodaysDashboardStatus(kind: string): string {
   return texts.join('') || 'Not visited yet';
 }
 
-/** Each part that a comma ends stands on a line of its own. */
+/** Puts each part of a text with commas on a line of its own. */
 export const replaceCommaLine = (text: string): string =>
   text
     .split(',')
@@ -54,7 +54,7 @@ export function getCallListCount(kind: string): string {
   return replaceCommaLine(size > 0 ? ` Total Call List : ${size}, ` : 'No Customers');
 }
 
-/** Figures of the user's activity: the column, the word behind a figure, and what is said where there is none. */
+/** Figures of the user's activity: the column, the word behind the figure, and the text if it is zero. */
 const activities: Record<string, [column: string, word: string, none: string]> = {
   CLM: ['NO_OF_CONTENTS', 'content(s)', 'No Contents'],
   PTE: ['NO_OF_PLACES', 'place(s)', 'No Places'],
@@ -82,7 +82,7 @@ export function getUserActSummary(kind: string): string | number {
   return form === 'MSG' ? (count > 0 ? word! : none!) : '';
 }
 
-/** How many transactions wait on the device ("PENDING"), or were refused ("FAILED"). */
+/** Number of transactions that wait on the device ("PENDING"), or were refused ("FAILED"), as a text. */
 export function getAutoSyncStatus(kind: string): string {
   if (kind === 'PENDING') {
     const waiting = deviceValue('offlineDataIDList').list.length;
@@ -104,7 +104,7 @@ const safely =
     }
   };
 
-/** Keeps how many records a data source has; the mark of success is none of them. */
+/** Stores the number of records of a data source. Its `status` is not a record. */
 export const updateCacheDatamodel: SourceCallback = safely((source, data, views) => {
   if (!data) return;
   const { reponse, status } = data as { reponse?: string; status?: string };
@@ -117,7 +117,7 @@ export const updateCacheDatamodel: SourceCallback = safely((source, data, views)
 const planned = '_StrgCode';
 const perDate = /_(StrgCode|ActivityType|OthParticipant|LocalityDetails|LocalityCode|OrderOfVisit)$/;
 
-/** Keeps whom the user is to call on each day. A day without calls ends what was kept for the reports of calls. */
+/** Stores the customers of each day's calls. A day without calls clears the data stored for the reports of calls. */
 export const updateCacheDCRData: SourceCallback = safely(() => {
   const calls = kept<Today>('TodaysServlet')?.CALL_DETAILS;
   if (calls?.length === 0)

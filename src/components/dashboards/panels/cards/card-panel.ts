@@ -6,7 +6,7 @@ import { textIn, valueIn } from '../../engine/rows.ts';
 import { templateOf } from './card-templates.ts';
 import { QVCustomCardComponent } from './card.ts';
 
-/** Cards with a title bar that folds them away, and with the person that they are about. */
+/** Cards below a title bar that folds them away, with the person whom they are about. */
 @Component({
   selector: 'qv-custom-card-panel',
   imports: [IconComponent, QVCustomCardComponent],
@@ -120,12 +120,12 @@ export class QVCustomCardPanelComponent {
   protected readonly arrow = mdiChevronDown;
   protected readonly pin = mdiMapMarker;
   protected readonly isExpanded = linkedSignal({ source: this.component, computation: () => true });
-  /** One card with charts over all rows. */
+  /** True for a single card with charts over all rows. */
   protected readonly isSingle = computed(() => this.component().component_type === 'CHART_CARD');
   protected readonly template = computed(() => this.component().template ?? 'default');
   protected readonly width = computed(() => templateOf(this.template()).width ?? '16em');
 
-  /** By the numbers of their order columns. Cards without one come first. */
+  /** Cards in the order of the numbers in their order columns. Cards without one come first. */
   protected readonly ordered = computed(() => {
     const placeOf = (card: CardRow) => parseInt(String(valueIn(card, card.order_column ?? '') ?? ''), 10) || 0;
     return this.cards().toSorted((one, other) => placeOf(one) - placeOf(other));

@@ -36,7 +36,7 @@ import { LeaderboardComponent } from './leaderboard.ts';
 export class QVCustomCardComponent {
   readonly card = input<CardRow>({});
   readonly template = input('default');
-  /** A tap chooses the card. */
+  /** True when a tap chooses the card. */
   readonly isSelection = input(false);
   /** The panel's definition and all its rows, for a card of charts. */
   readonly chartConfig = input<CompositeDefinition>();
@@ -63,9 +63,7 @@ export class QVCustomCardComponent {
     });
   }
 
-  /**
-   * Called with an action, it opens the form of a new task where the row asks for it; without one the card is chosen.
-   */
+  /** Chooses the card. With an action, it opens the form of a new task instead, if the row has such a button. */
   protected emitSelection(action?: string): void {
     const card = this.card();
     if (action === undefined) {

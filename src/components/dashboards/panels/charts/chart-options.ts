@@ -7,17 +7,17 @@ const isRecord = (value: unknown): value is Options =>
   value !== null && typeof value === 'object' && !Array.isArray(value);
 const part = (options: Options, name: string): Options => (isRecord(options[name]) ? options[name] : {});
 
-/** Leaves out what is not set, so that the chart's own values hold. */
+/** Leaves out options that are not set, so that the chart's own values hold. */
 const setOnly = (options: Options): Options =>
   Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
 
-/** `fontColor` and `fontSize` of the older versions. */
+/** Translates the text options of older versions, such as `fontColor` and `fontSize`. */
 function translateText({ fontColor, fontSize, fontStyle, ...rest }: Options): Options {
   const font = setOnly({ size: fontSize, weight: fontStyle });
   return setOnly({ ...rest, color: fontColor ?? rest.color, ...(Object.keys(font).length && { font }) });
 }
 
-/** Limits stood with the labels, and the title was a "scaleLabel". */
+/** Translates an axis of older versions. Its limits stood with the labels, and its title was a "scaleLabel". */
 function translateAxis({ gridLines, scaleLabel, ticks, ...rest }: Options): Options {
   const { beginAtZero, min, max, suggestedMin, suggestedMax, ...labels } = isRecord(ticks) ? ticks : {};
   const { labelString, ...title } = isRecord(scaleLabel) ? scaleLabel : {};
@@ -37,7 +37,7 @@ function translateScales(scales: Options, scale: unknown): Options {
   return Object.fromEntries(all.flatMap(([name, axis]) => (isRecord(axis) ? [[name, translateAxis(axis)]] : [])));
 }
 
-/** Angles were radians, and began at the right. */
+/** Translates an angle of older versions: radians, counted from the right. */
 const degrees = (angle: unknown, start = 0): number | undefined =>
   typeof angle !== 'number' ? undefined : Math.abs(angle) > 2 * Math.PI ? angle : (angle * 180) / Math.PI + start;
 
@@ -55,7 +55,7 @@ export function translateOptions(options: CompositeChartOptions, chartType = '')
     // Room for the values at the ends of the longest bars.
     ...(displayTopBar && { layout: { padding: chartType === 'horizontalBar' ? { right: 48 } : { top: 20 } } }),
     ...rest,
-    // The element around the chart has its measures.
+    // The element around the chart sets its width and height.
     maintainAspectRatio: false,
     scales: {
       ...(displayMultiLineLbl && upright),

@@ -18,7 +18,7 @@ const usualHeight = 191;
 /** A height that grows with the user's text. The browser works it out: measuring would hold up the drawing. */
 export const growingHeight = (pixels: number): string => `max(${pixels}px, ${pixels / 16}rem)`;
 
-/** Lying bars with their values need room for each label. */
+/** Height of a chart. Horizontal bars with values need room for each label. */
 export function canvasHeightOf({ chartType, options = {} }: CompositeChart, labels: readonly string[]): number {
   if (chartType !== 'horizontalBar' || !labels.length || !options.displayTopBar) return options.height ?? usualHeight;
   return labels.length < 5 ? (options.height ?? 400) : labels.length * 30 + 100;
@@ -114,7 +114,7 @@ export class QVCustomChartPanelComponent {
     const column = this.chartDetailModel().group_by?.split(',')[0]?.trim() || 'DESCR';
     return legendOf(this.chart(), column, this.chartConfig().colors);
   });
-  /** The title says what a single series is. */
+  /** Whether the chart has a legend. A single series needs none, because the title names it. */
   protected readonly hasLegend = computed(() => {
     const { values, labels } = this.legend();
     return (values.length > 0 || labels.length > 1) && hasLegend(this.chartConfig().options ?? {});
@@ -138,7 +138,7 @@ export class QVCustomChartPanelComponent {
     const isFormatted = String(this.chartDetailModel().formatValue ?? false) === 'true';
     return isFormatted && !Number.isNaN(readFigure(value)) ? formatCurrency(value) : value;
   }
-  /** Slices have a colour for each row, series don't. */
+  /** Colour of the bullet before a row. Only charts of slices have a colour for each row. */
   protected bulletOf = (index: number): string =>
     this.legend().values.length ? (this.legend().colours[index] ?? '') : '';
 }

@@ -46,7 +46,7 @@ const linearGradients: Record<string, [light: string, dark: string]> = {
 /** Colours and drawing hooks for the charts of boards, by the names that their metadata have for them. */
 @Injectable({ providedIn: 'root' })
 export class QVCustomChartService {
-  /** The hooks run bound to the element of the chart. */
+  /** Drawing hooks for a type of chart. They run bound to the element of the chart. */
   getPlugins(type: string, options: CompositeChartOptions, chart: ChartElement): Plugin[] {
     const plugin: Plugin = { id: 'board-texts' };
     if (type === 'pie' || type === 'doughnut') {

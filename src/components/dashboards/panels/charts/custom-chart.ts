@@ -33,7 +33,7 @@ const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type
       display: block;
       height: 100%;
     }
-    /* A drawing leaves the rest of the board where it is, so that the browser need not measure it again. */
+    /* A drawing moves nothing else on the board, so the browser need not lay out the board again. */
     .qv-chart-drawing {
       contain: strict;
     }
@@ -47,7 +47,7 @@ const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type
 })
 export class QVCustomChartComponent implements ChartElement {
   readonly chartType = input.required<string>();
-  /** One series; `datasets` has several. */
+  /** Values of a single series; `datasets` has several. */
   readonly data = input<number[]>([]);
   readonly datasets = input<CompositeSeries[]>([]);
   readonly labels = input<string[]>([]);
@@ -55,12 +55,12 @@ export class QVCustomChartComponent implements ChartElement {
     {},
     { transform: (value) => value ?? {} },
   );
-  /** Of each slice, or of each series. */
+  /** Colours of the slices, or of the series. */
   readonly colors = input<readonly Colour[]>([]);
-  /** The row that the chart belongs to: screen readers hear its title. */
+  /** The row that the chart belongs to. Screen readers read out its title. */
   readonly parentData = input<DashboardRow>({});
   readonly chartTitle = input('');
-  /** Its marks are buttons. */
+  /** True when the marks of the chart are buttons. */
   readonly isSelectable = input(false);
   readonly onSelect = output<ChartMark>();
 

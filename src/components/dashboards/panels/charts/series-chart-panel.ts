@@ -118,7 +118,7 @@ export class QVCustomSeriesChartPanelComponent {
   protected readonly charts = computed(() => this.configureCharts(this.chartDetailModel(), this.chartDataSource()));
   protected readonly names = computed(() => this.charts()[0]?.labels ?? []);
 
-  /** Other types of chart than these two are left out. */
+  /** Charts of a row. Only doughnuts and horizontal bars are drawn, other types are left out. */
   configureCharts({ chartConfig = [] }: CompositeDefinition, row: DashboardRow): RowChart[] {
     const charts = [chartConfig]
       .flat()

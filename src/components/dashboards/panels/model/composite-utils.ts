@@ -21,7 +21,7 @@ const columnsOf = (list = ''): string[] => [
 /** The whole number that totals and means are made of; 0 for a value that is no figure. */
 export const getIntValue = (value: unknown): number => Math.round(readFigure(value)) || 0;
 
-/** A copy of plain data. What cannot be written as JSON comes back itself. */
+/** A copy of plain data. A value that cannot be written as JSON is returned itself. */
 export function DEEP_CLONE<Value>(value: Value): Value {
   try {
     return JSON.parse(JSON.stringify(value)) as Value;
@@ -57,9 +57,9 @@ const meanOf = (rows: DashboardRow[], column: string): number =>
 
 interface Aggregate {
   (elements: RowOrGroup[], keys: string, returnRows: true): RowOrGroup[];
-  /** A row for each group. */
+  /** Returns one row for each group. */
   (groups: Group[], keys: string): DashboardRow[];
-  /** Of plain rows the first column counts. */
+  /** Returns the result for the first column of plain rows. */
   (rows: DashboardRow[], keys: string): number;
 }
 const aggregateBy = (valueOf: (rows: DashboardRow[], column: string) => number) =>
@@ -189,7 +189,7 @@ function findImage(row: CardRow): string | undefined {
   return image?.includes(userMark) ? page.getUserImage(image.replace(userMark, '')) : image;
 }
 
-/** Turns what a row says of its pictures into their addresses. */
+/** Writes the addresses of a row's pictures into the row. */
 export function updateImage<Row extends CardRow>(row: Row): Row {
   const image = findImage(row);
   if (image !== undefined) row.image = image;
@@ -223,7 +223,7 @@ export function formatData<Data>(data: Data, component_config: { dataFormats?: D
   return data;
 }
 
-/** Puts a value of web storage into a card. Its column of that name stands in for one that is not there. */
+/** Puts a value of web storage into a card. Without a stored value, the card's own column of that name is used. */
 export function updateStorageValue(card: CardRow | undefined): void {
   if (!card) return;
   try {

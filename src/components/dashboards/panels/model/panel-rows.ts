@@ -2,7 +2,7 @@ import type { Aggregation, CardRow, DashboardRow, RowShape, SourceAnswer } from 
 import { rowsOf } from '../../engine/rows.ts';
 import { APPLY_AGGREGATION, DEEP_CLONE, formatData, RANK, SORT_BY, updateStorageValue } from './composite-utils.ts';
 
-/** Rows of a tile, with those that its panels have made of them: many panels want the same groups. */
+/** Rows of a tile, with the groups that its panels have made of them. Many panels need the same groups. */
 export interface SharedRows {
   rows: DashboardRow[];
   groups: Map<string, DashboardRow[]>;
@@ -31,11 +31,11 @@ function groupRows({ rows, groups }: SharedRows, groupBy: string, aggregation: A
   return known;
 }
 
-/** Rows of a panel as its definition wants them. Those of the tile stay as they are. */
+/** Rows of a panel, shaped by its definition. The rows of the tile stay unchanged. */
 export function shapeRows(all: SharedRows, shape: RowShape): CardRow[] {
   const { group_by, aggregation = {}, row: usual = {}, sort_by, rank } = shape;
   const own = group_by ? groupRows(all, group_by, aggregation) : all.rows;
-  // Rules may reach into the values of a row, all others only set its columns.
+  // Rules may change the insides of a value, so they get deep copies. All other steps only set columns.
   let shaped: CardRow[] = (shape.dataFormats ? DEEP_CLONE(own) : own).map((row) => ({ ...usual, ...row }));
   if (sort_by) shaped = SORT_BY(shaped, sort_by.column, sort_by.type, sort_by.order);
   if (rank) shaped = RANK(shaped, rank.score_column, rank.user_column, rank.window, rank.sequential);

@@ -5,7 +5,7 @@ export function parseCsv(text: string): DashboardRow[] {
   const plain = text.replace(/^\uFEFF/, '');
   const [firstLine = ''] = plain.split('\n', 1);
   const separator = firstLine.includes(';') && !firstLine.includes(',') ? ';' : ',';
-  // A quoted or plain value, and what ends it.
+  // Matches a quoted or plain value with the separator or line end behind it.
   const value = new RegExp(
     `(?:"((?:[^"]|"")*)"|([^"${separator}\\r\\n][^${separator}\\r\\n]*)?)(${separator}|\\r?\\n|$)`,
     'y',

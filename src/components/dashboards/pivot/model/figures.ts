@@ -3,7 +3,7 @@ import type { ReportMeasure } from './report.ts';
 import type { DataTable } from './table.ts';
 
 interface Calculation {
-  /** As users know it, before the name of the column: "Sum of Amount". */
+  /** Name for the user. It stands before the name of the column: "Sum of Amount". */
   title: string;
   /** Joins two values, or the totals of two groups. */
   fold: (one: number, other: number) => number;
@@ -12,7 +12,7 @@ interface Calculation {
 }
 const add = (one: number, other: number) => one + other;
 
-/** Every calculation goes back to the values, so that an average is none of averages. */
+/** Calculations by their names. Each works on the single values: an average is never made of averages. */
 export const calculations: Record<string, Calculation> = {
   sum: { title: 'Sum', fold: add },
   average: { title: 'Average', fold: add, finish: (total, count) => total / count },
@@ -46,7 +46,7 @@ class Folds {
     this.counts = new Int32Array(axis.count);
   }
 
-  /** Values that are none are left out. */
+  /** Adds a value to a group. NaN is left out. */
   add(group: number, value: number, count: number): void {
     const { totals, counts, series } = this;
     if (Number.isNaN(value)) return;
@@ -70,7 +70,7 @@ class Folds {
   }
 }
 
-/** More figures than these are not kept: what scrolled by is calculated again. */
+/** Largest number of figures that are kept. Beyond it, figures are calculated again when they scroll into view. */
 const mostKept = 1_000_000;
 
 /** Calculates the figures of a report, for one row or one column at a time. NaN stands where there is no value. */

@@ -6,17 +6,20 @@ import { captionOf, type ReportView } from './report.ts';
 import type { DataTable } from './table.ts';
 
 interface FlatColumn {
-  /** As the report names it. */
+  /** Name of the column in the report. */
   uniqueName: string;
-  /** As the rows name it. */
+  /** Name of the column in the rows. */
   name: string;
   caption: string;
   isNumber: boolean;
-  /** Figures are written alike, other numbers as they are: a year has no separators. */
+  /**
+   * Writes the figures of a measure, all in one format. Null for other numbers, which stay as they are: a year has no
+   * separators.
+   */
   write: ((value: number) => string) | null;
 }
 
-/** The columns that the report names, or else all; also when the data have none of those. */
+/** The columns that the report names, or all columns when the data have none of them. */
 function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
   const { rows, columns, measures } = view;
   const named = [...rows, ...columns, ...measures]
@@ -140,7 +143,7 @@ export class FlatGrid implements PivotGrid {
   private sort(name: string): Int32Array {
     const column = this.table.membersOf(name);
     if (this.view.sorting?.order !== 'desc') return sortByMember(this.rows, column);
-    // Turned before and after, so that rows of one member keep their order.
+    // The rows are reversed before and after the sort, so that rows of one member keep their order.
     return sortByMember(this.rows.toReversed(), column).reverse();
   }
 

@@ -10,7 +10,7 @@ export interface GridHeader {
   lines: number;
   /** Undefined when there are no groups below. */
   isOpen?: boolean;
-  /** The field whose members stand here. */
+  /** The field whose members stand in the header. */
   field?: string;
   /** Set when the rows are sorted by this column. */
   order?: 'asc' | 'desc';
@@ -27,7 +27,7 @@ export interface GridRow {
   isTotal: boolean;
 }
 
-/** A cell as the tiles hear of it. */
+/** The data of a cell, as tiles receive them. */
 export interface CellData {
   type: 'value' | 'header';
   rowIndex: number;
@@ -36,7 +36,7 @@ export interface CellData {
   /** Column of the data: in a grouped grid the field that its row belongs to. None in totals. */
   hierarchy?: { uniqueName: string };
   measure?: { uniqueName: string };
-  /** Text of the data that the cell stands for: of a flat grid its own, else that of its row. */
+  /** Member that the cell belongs to: in a flat grid its own text, else the member of its row. */
   member: string;
 }
 
@@ -49,9 +49,9 @@ export interface PivotGrid {
   readonly headers: readonly GridHeader[];
   /** Above the first column. */
   readonly corner: GridHeader;
-  /** Names the figures where no header does. */
+  /** Name of the figures where no header names them. */
   readonly caption: string;
-  /** What the parts of a row's name are: a group in a group has several. */
+  /** Titles for the parts of a row's name. A group in a group has several parts. */
   readonly nameTitles: readonly string[];
   namesAt(row: number): string[];
   rowAt(row: number): GridRow;

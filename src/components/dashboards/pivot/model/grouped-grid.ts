@@ -11,15 +11,15 @@ export function measureTitle(measure: ReportMeasure, view: ReportView): string {
   return measure.caption ?? `${title} of ${captionOf(view, measure)}`;
 }
 
-/** Tells measures of one column apart. */
+/** A key for a measure. It differs for two measures of the same column. */
 const measureKey = (measure: ReportMeasure): string => `${calculationOf(measure)} ${measure.uniqueName}`;
 
-/** The groups of an axis as they show: which are open, and in which order they stand. */
+/** The visible groups of an axis, with their order. */
 class Side {
   readonly axis: Axis;
   readonly fields: ReportField[];
   private readonly isLevelOpen: boolean[];
-  /** Groups that are not as all others of their field. */
+  /** Groups that are open or closed against the state of their field. */
   private readonly except: Set<number>;
   private readonly orders: (((one: number, other: number) => number) | null)[];
 
@@ -29,7 +29,7 @@ class Side {
     fields: ReportField[],
     private readonly view: ReportView,
   ) {
-    // What the data lacks groups nothing.
+    // Fields that the data lack are left out.
     this.fields = fields.filter(({ uniqueName }) => table.find(uniqueName) !== undefined);
     const columns = this.fields.map(({ uniqueName }) => table.membersOf(table.find(uniqueName)!));
     this.axis = new Axis(rows, columns);
@@ -166,7 +166,7 @@ export class GroupedGrid implements PivotGrid {
     return group ? this.rows.axis.pathOf(group) : [this.rowAt(row).text];
   }
 
-  /** NaN where there is none. */
+  /** The figure of a cell; NaN for an empty one. */
   private figureAt(row: number, column: number): number {
     const group = this.visibleRows[row]!;
     const { group: across, measure } = this.visibleColumns[column]!;
@@ -215,13 +215,13 @@ export class GroupedGrid implements PivotGrid {
     return group && this.rows.hasChildren(group) ? this.rows.toggle(group) : null;
   }
 
-  /** The first measure of all rows. */
+  /** Total of the first measure over all rows, as text. */
   get total(): string {
     return this.formats[0]?.(this.figures.ofRow(0)[0]![0]!) ?? '';
   }
 
   /**
-   * What a chart draws: names of the rows that have no open groups, and their figures by column. Rows and series are
+   * Data for a chart: names of the rows that have no open groups, and their figures by column. Rows and series are
    * members of the first fields, if there are any. A round chart has one series: the first measure of all columns.
    */
   chart(): {

@@ -10,7 +10,7 @@ export interface MemberFilter {
   members: string[];
 }
 
-/** Filters that count: those of a drill-down take the place of the report's own for their columns. */
+/** Filters of a report. Those of a drill-down replace the report's own for the same columns. */
 export function filtersOf(view: ReportView, drillDown: readonly MemberFilter[] = []): MemberFilter[] {
   const taken = new Set(drillDown.map(({ uniqueName }) => uniqueName.toUpperCase()));
   const own = [...view.filters, ...view.rows, ...view.columns].filter(

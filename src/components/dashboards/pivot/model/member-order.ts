@@ -9,7 +9,7 @@ function timesOf(texts: readonly string[], patterns: string[]): number[] | null 
     try {
       return texts.map((text) => (text ? parseDate(text, pattern).getTime() : -Infinity));
     } catch {
-      // The next pattern may be theirs.
+      // The next pattern may suit the texts.
     }
   return null;
 }

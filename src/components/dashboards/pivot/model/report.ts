@@ -66,7 +66,7 @@ export interface Totals {
   ofColumns: boolean;
 }
 
-/** What a report asks for, without its data. */
+/** The definition of a report, without its data. */
 export interface ReportView {
   viewType: 'grid' | 'charts';
   gridType: string;
@@ -79,13 +79,13 @@ export interface ReportView {
   sorting: ReportSorting | null;
   grandTotals: Totals;
   subTotals: Totals;
-  /** Stands for members without a text. */
+  /** Text for members without a text of their own. */
   blankText: string;
   /** Names of fields, by the columns that they are of, in capitals. */
   captions: Record<string, string>;
 }
 
-/** Name of a field for the user; a column that nobody has named reads as words: "ORDER_NO" is "Order no". */
+/** Name of a field for the user; a column without one is written as words: "ORDER_NO" is "Order no". */
 export function captionOf({ captions }: Pick<ReportView, 'captions'>, { uniqueName, caption }: ReportField): string {
   const known = caption ?? captions[uniqueName.toUpperCase()];
   if (known || /[a-z]/.test(uniqueName)) return known ?? uniqueName;
@@ -100,7 +100,7 @@ const totalsOf = (value = 'on'): Totals => ({
   ofColumns: value === 'on' || value === 'columns',
 });
 
-/** Stored reports may hold anything. */
+/** The valid entries of a list. Stored reports may hold anything. */
 const listOf = <Entry extends { uniqueName: string }>(value: Entry[] | undefined): Entry[] =>
   (Array.isArray(value) ? value : []).filter(
     (entry) => typeof entry?.uniqueName === 'string' && entry.uniqueName !== measuresField,
@@ -132,7 +132,7 @@ export function readReport(report: PivotReport): ReportView {
   };
 }
 
-/** The report with what the user has changed; all else stays as it was. */
+/** The report with the user's changes. All other members stay as they were. */
 export function writeReport(report: PivotReport, view: ReportView): PivotReport {
   const { rows, columns, measures, filters, expands, sorting } = view;
   const isSliced = hasFields(report.slice);

@@ -66,7 +66,7 @@ export class FmComponent {
   readonly elWidth = input(0);
   /** The reports of the dashboard as the user has left them. */
   readonly keptReports = input(new Map<string, unknown>());
-  /** Layouts are stored under it. */
+  /** Name under which the layouts of the report are stored. */
   readonly reportName = input.required<string>();
 
   private readonly store = inject(ExploreReportStore);
@@ -79,7 +79,7 @@ export class FmComponent {
   /** The report of a layout, once one was applied. */
   private reportConfig: PivotReport | null = null;
   private reportLoaded = false;
-  /** The user has seen to the report on screen: layouts that the server tells later don't take its place. */
+  /** True once the user has changed or chosen the report on screen. Layouts that load later don't replace it. */
   private isSettled = false;
   private readonly layoutReportData = signal<LayoutsAnswer | null>(null);
   /** Id and name of the layout on screen. */
@@ -140,7 +140,7 @@ export class FmComponent {
       this.pivot.setFilter(uniqueName, filter.members);
   }
 
-  /** As the user has changed it, it comes back while the dashboard is open. */
+  /** Keeps the report with the user's changes while the dashboard is open. */
   protected keepReport(): void {
     this.isSettled = true;
     const [layoutID, layoutName, layoutConfig] = [this.selectedLayout(), this.prefName, this.pivot.getReport()];
@@ -189,7 +189,7 @@ export class FmComponent {
 
   private ask<Result>(title: string, data: () => LayoutDialogData): Promise<Result | undefined> {
     const inputs = { data: computed(data) };
-    // Only its own buttons close it.
+    // Only the dialog's own buttons close it.
     const settings = { title, inputs, width: '360px', hasBar: false, mayClose: () => false };
     return openOverlay<Result>(PivotLayoutDialogComponent, settings).closed;
   }
@@ -203,14 +203,16 @@ export class FmComponent {
     if (layout) this.fetchReport(layout);
   }
 
-  /** A layout that was deleted, here or on another device, does not come back with the tile. */
+  /**
+   * Forgets the last layout when it was deleted, here or on another device, so that the tile does not open it again.
+   */
   private async forgetDeleted(layouts: ReportLayout[] | undefined): Promise<void> {
     const last = layouts && (await selectedLayout.find(this.reportName()));
     if (last && !layouts.some((layout) => layoutIdOf(layout) === last.layoutID))
       await selectedLayout.forget(this.reportName());
   }
 
-  /** The first answer may be an empty one, until the server's comes. */
+  /** Loads and shows a layout. The first answer may be empty until the server's comes. */
   private fetchReport(layout: ReportLayout): void {
     const { userId, prefName } = layout;
     this.reportSubscription?.unsubscribe();
@@ -233,7 +235,7 @@ export class FmComponent {
     if (name && report) await this.saveReportInCache(this.reportName(), name, layoutOf(report));
   }
 
-  /** What shows stays as it is. The next time the tile begins with its first layout. */
+  /** Saves the report as a layout, which stays on screen. The next time the tile begins with its first layout. */
   private async saveReportInCache(reportName: string, layoutName: string, report: PivotReport): Promise<void> {
     this.isSettled = true;
     this.reportSubscription?.unsubscribe();

@@ -12,7 +12,7 @@ export const layoutIdOf = ({ objName, prefName, userId }: Omit<ReportLayout, 'pr
 
 export interface LayoutDialogData {
   template: 'SAVE_DIALOG' | 'OPEN_DIALOG';
-  /** Name that a layout to be saved begins with. */
+  /** First name in the field when a layout is saved. */
   reportName?: string;
   layoutReport: LayoutsAnswer | null;
   /** Id of the layout that shows. */
@@ -159,7 +159,7 @@ export class PivotLayoutDialogComponent {
   );
   protected isSelected = (layout: ReportLayout): boolean => layoutIdOf(layout) === this.data().selectedLayout;
 
-  /** The name is a part of an address, where a "/" would end it. */
+  /** Takes a typed name. A "/" is replaced, because it would end the name in an address. */
   protected type(text: string): void {
     this.name.set(text.replace(/[/\\]/g, '-'));
   }
@@ -168,7 +168,7 @@ export class PivotLayoutDialogComponent {
     if (name) this.overlay.close(name);
   }
 
-  /** The list follows when the server has deleted it. */
+  /** Deletes a layout after a question. The list changes when the server has deleted it. */
   protected ondelete(objName: string, prefName: string): void {
     this.questions
       .confirm('Delete', `Delete the layout "${prefName}"?`)

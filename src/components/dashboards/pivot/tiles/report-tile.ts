@@ -5,7 +5,7 @@ import type { PivotView } from '../view/pivot-view.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import { getReportFilters } from './reports.ts';
 
-/** A tile that shows a report of its rows, narrowed to what it was opened from. */
+/** A tile that shows a report of its rows, narrowed to the value that it was opened from. */
 @Directive()
 export abstract class ReportTile {
   abstract readonly reportData: Signal<TileData>;

@@ -3,13 +3,13 @@ import { rowsOf, valueIn } from '../../engine/rows.ts';
 import type { DrillDownEvent, TileData } from '../../engine/tile-kind.ts';
 import type { PivotReport, ReportField, ReportSource } from '../model/report.ts';
 
-/** A filter that narrows a tile to what was tapped in another one. */
+/** A filter that narrows a tile to the value that was tapped in another one. */
 export interface ReportFilter {
   uniqueName: string;
   filter: { members: string[] };
 }
 
-/** A file in place of rows is read by the component. */
+/** The source of a report: the tile's rows, or the name of a file that the component reads. */
 export const getCurrentDataSource = (tile: TileData): ReportSource =>
   tile.filename ? { filename: tile.filename } : { dataSourceType: 'json', data: rowsOf(tile.data) };
 
@@ -36,7 +36,7 @@ export function initGridReport(tile: TileData): PivotReport {
       viewType: 'grid',
       grid: { type },
       configuratorButton: false,
-      // "of" is what reports without a slice have always had: no totals.
+      // Reports without a slice have always had the odd value "of", which shows no totals.
       showGrandTotals: slice ? slice.showGrandTotals : 'of',
       showTotals: slice ? slice.showTotals : 'of',
       showCalculatedValuesButton: false,
@@ -82,7 +82,7 @@ export function initChartReport(tile: TileData, measures = axisOf(tile, 'y-axis'
   };
 }
 
-/** Members that a tapped value selects. A row that knows nothing of the column restricts nothing. */
+/** Members that a tapped value selects. None when the row has no such column: then nothing is restricted. */
 const getColumnVals = (value: unknown): string[] => (value === null || value === undefined ? [] : [String(value)]);
 
 export const getColumnFilter = (uniqueName: string, value: unknown): ReportFilter => ({

@@ -11,7 +11,10 @@ export interface SelectedLayout {
 
 const keyOf = (reportName: string) => `${reportName}_selected_layout`;
 
-/** Keeps it on the device, for each user. Without room there, the tile begins with its first layout next time. */
+/**
+ * Keeps the last layout on the device, for each user. Without room there, the tile begins with its first layout next
+ * time.
+ */
 export const selectedLayout = {
   async find(reportName: string): Promise<SelectedLayout | null> {
     try {

@@ -23,7 +23,7 @@ const grouped = tileOf({
 const east = { column: 'REGION', value: 'South', linkMetadata: 'x' };
 
 let suite: TestSuite;
-/** Layouts outlive a test. */
+/** Name of the report. It differs in each test, because layouts outlive a test. */
 let reportName = '';
 let count = 0;
 beforeEach(() => {
@@ -53,7 +53,7 @@ test('a layout is saved and opened, comes back with the tile, and is forgotten w
   await save('By region');
   await page.getByRole('columnheader', { name: 'Region' }).click();
   await save('Turned');
-  // What was saved last stays on screen; a new tile begins with the first layout.
+  // The saved layout stays on screen; a new tile begins with the first layout.
   expect(names()).toEqual(['South', 'North', 'Grand Total']);
   await open();
   await expect.poll(names).toEqual(['North', 'South', 'Grand Total']);
@@ -154,7 +154,7 @@ test('a report is arranged anew: fields move, members are filtered, sums become 
   await expect.poll(names).toEqual(['Albion Stores', 'Blue Anchor', 'Grand Total']);
   const heads = [...document.querySelectorAll('[role=columnheader]')].map((cell) => cell.textContent!.trim());
   expect(heads).toEqual([expect.stringContaining('Average of Sales'), 'North', 'South', 'Grand Total']);
-  // Here the filter is left as it is.
+  // The filter is opened and left unchanged.
   await press('Fields');
   await press('Sort and filter Cust name, filtered');
   await press('Done');

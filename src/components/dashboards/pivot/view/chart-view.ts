@@ -43,12 +43,12 @@ function addLines(drawing: Drawing): Drawing {
   return {
     ...drawing,
     series: drawing.series.map((one, place) => (place ? ({ ...one, ...line(place) } as ChartSeries) : one)),
-    // Lines lie over the bars, but their names follow.
+    // Lines are drawn over the bars, but their names follow those of the bars in the legend.
     options: { scales: { y1: scale }, plugins: { legend: { reverse: true } } },
   };
 }
 
-/** Draws the groups of a report as they show: open ones by their parts. */
+/** Draws the visible groups of a report as a chart. An open group is drawn by its parts. */
 @Component({
   selector: 'qv-pivot-chart',
   imports: [MessageComponent],
@@ -71,7 +71,7 @@ export class PivotChartComponent {
   readonly groups = input.required<GroupedGrid>();
   readonly type = input('bar');
   readonly label = input('');
-  /** Marks are buttons. */
+  /** True when the marks of the chart are buttons. */
   readonly isLinked = input(false);
   readonly barClick = output<ChartBar>();
 
@@ -96,7 +96,7 @@ export class PivotChartComponent {
       kind,
       title: this.label(),
       labels,
-      // What has no figure leaves a gap.
+      // A missing figure leaves a gap.
       series: (isRound ? [whole] : series).map(({ name, values }) => ({
         label: name,
         data: values.map((value) => (Number.isNaN(value) ? null : value)),

@@ -90,11 +90,11 @@ export class PivotFieldsComponent {
     event.preventDefault();
     const button = event.target as HTMLElement;
     this.move(area, place, area, to);
-    // Its row may be moved by taking it out of the page.
+    // The button loses the focus when its row is taken out of the page to be moved.
     setTimeout(() => button.focus());
   }
 
-  /** Texts cannot be added up, so that a value begins as their count. */
+  /** Adapts a field to its new area. A value begins as a sum, or as a count for texts, which cannot be added up. */
   private suited(field: ReportField, from: Area, to: Area): ReportField {
     if (from === to || this.view().gridType === 'flat') return field;
     const name = this.table().find(field.uniqueName) ?? '';
@@ -127,7 +127,7 @@ export class PivotFieldsComponent {
 
   protected finish(): void {
     const { filters, ...areas } = this.draft();
-    // Fields that are shown again later have the names by which the user knows them.
+    // Hidden fields with a name or a filter are kept, so that they have it when they show again.
     const kept = filters.filter((field) => field.caption || this.hasFilter(field));
     this.overlay.close({ ...this.view(), ...areas, filters: kept });
   }

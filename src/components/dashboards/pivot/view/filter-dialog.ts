@@ -4,7 +4,7 @@ import { OpenOverlay } from '../../../core/open-overlay.ts';
 import { textScale } from '../../../core/text-size.ts';
 import type { ReportField } from '../model/report.ts';
 
-/** Orders the members of a field and chooses those that count, as a spreadsheet's filter does. */
+/** The order and filter of a field, with a list of its members to tick. */
 @Component({
   selector: 'qv-pivot-filter',
   imports: [ScrollingModule],
@@ -110,8 +110,8 @@ export class PivotFilterComponent {
   }
 
   /**
-   * Where all are chosen there is no filter, so that members of later data count as well. A filter that the user has
-   * left alone keeps members that the data lack now.
+   * Closes with the new order and filter. When all members are ticked there is no filter, so that members of later data
+   * count as well. A filter that the user has left alone keeps members that the data lack now.
    */
   protected finish(): void {
     const [chosen, first] = [this.chosen(), this.first()];

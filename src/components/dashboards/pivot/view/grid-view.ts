@@ -24,13 +24,13 @@ import { measureGrid, placeIn } from './measures.ts';
 export interface CellBuilder {
   text: string;
   readonly classes: Set<string>;
-  /** Shows that a press leads elsewhere. */
+  /** True for a cell that looks like a link. */
   isLink: boolean;
 }
 export type CellHook = (cell: CellBuilder, data: CellData) => void;
 
 interface DrawnCell {
-  /** Where it stands among the elements that are used again. */
+  /** Number of the element that draws the cell. Elements are reused. */
   slot: number;
   column: number;
   left: number;
@@ -69,13 +69,13 @@ let grids = 0;
 export class GridViewComponent {
   readonly grid = input.required<PivotGrid>();
   readonly label = input('');
-  /** The most that it takes, unless header and totals leave no room for rows. */
+  /** Largest height of the grid. It is higher only when header and totals would leave no room for rows. */
   readonly height = input('60vh');
   readonly customizeCell = input<CellHook>();
   /** The report's view after a header was pressed. */
   readonly viewChange = output<ReportView>();
   readonly cellClick = output<CellData>();
-  /** A figure was pressed that was marked already. */
+  /** Reports a press on a figure that was marked already. */
   readonly openRecords = output<{ row: number; column: number }>();
 
   protected readonly opened = mdiChevronDown;
@@ -107,7 +107,7 @@ export class GridViewComponent {
   /** Width of a bold figure in the page's font. */
   private readonly letter = signal(9);
   protected readonly measures = computed(() => {
-    // Room for two lines, and for a finger.
+    // A row has room for two lines, and for a finger.
     const least = matchMedia('(pointer: coarse)').matches ? 44 : 0;
     const rowHeight = Math.round(Math.max(least, 40 * textScale()));
     return measureGrid(this.grid(), this.roomWidth(), this.letter(), rowHeight);
@@ -291,7 +291,7 @@ export class GridViewComponent {
       row: Math.min(Math.max(move![0], -lineCount), rowCount - 1),
       column: Math.min(Math.max(move![1], -1), columnCount - 1),
     };
-    // The first key only shows where the mark is.
+    // The first press of a key only shows the mark.
     this.active.set(this.active() ? next : { row, column });
     this.reveal(this.active()!);
   }

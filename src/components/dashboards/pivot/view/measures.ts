@@ -9,19 +9,19 @@ export interface Measures {
   offsets: number[];
 }
 
-/** More texts than these are not looked at to find out how wide a column is. */
+/** Largest number of texts that are measured for the widths of the columns. */
 const mostTexts = 3000;
 const padding = 20;
 
 const longestWord = (text: string) => Math.max(0, ...text.split(/\s+/).map((word) => word.length));
 
-/** Where there is more room than on a phone, names stand in one line. */
+/** Width in pixels from which names stand in one line. */
 const widePage = 600;
 
 /** Two lines hold a text, if its longest word does not need more. */
 const inTwoLines = (text: string) => Math.max(Math.ceil(text.length / 2) + 2, longestWord(text));
 
-/** The rows that tell the widths: the first ones, and the totals at the end. */
+/** Rows whose texts are measured for the widths: the first ones, and the totals at the end. */
 function sampleOf({ rowCount, columnCount }: PivotGrid): number[] {
   const count = Math.min(rowCount, Math.max(2, Math.floor(mostTexts / (columnCount + 1))), 100);
   return [...Array.from({ length: count }, (_, row) => row), rowCount - 1].filter((row) => row >= 0);

@@ -3,15 +3,15 @@ import type { CellData } from '../model/grid.ts';
 import type { PivotReport, ReportOptions } from '../model/report.ts';
 import type { ExportOptions, ExportResult } from './spreadsheet.ts';
 
-/** What a tile asks of the component that shows its report. */
+/** Functions of the component that shows a tile's report. */
 export interface PivotView {
-  /** The report on screen, with what the user has changed in it. */
+  /** The report on screen, with the user's changes. */
   getReport(): PivotReport | null;
   setReport(report: PivotReport): void;
   getOptions(): ReportOptions | null;
   /** Shows only rows with these members. It stays when another report is set, and is no part of the report. */
   setFilter(hierarchy: string, members: string[]): void;
-  /** Ends `reportComplete` for reports to come. */
+  /** Stops `reportComplete` for later reports. */
   off(event: 'reportcomplete'): void;
 
   getSelectedCell(): CellData | null;

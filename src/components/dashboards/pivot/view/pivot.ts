@@ -29,7 +29,7 @@ import { RecordsComponent } from './records.ts';
 import { exportGrid, fileNameOf, tellExportFailure, type ExportOptions, type ExportResult } from './spreadsheet.ts';
 import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab } from './toolbar.ts';
 
-/** Shows a report as a grid or a chart. What stands in its element shows until there is a report. */
+/** Shows a report as a grid or a chart. The content of its element shows until there is a report. */
 @Component({
   selector: 'qv-pivot',
   imports: [GridViewComponent, MessageComponent, PivotChartComponent, PivotToolbarComponent],
@@ -83,9 +83,9 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
   `,
 })
 export class PivotComponent implements PivotView {
-  /** What the report is about, for screen readers and files. */
+  /** Name of the report for screen readers and files. */
   readonly label = input('');
-  /** The most that a grid takes, in pixels; without it a part of the window. */
+  /** Largest height of a grid in pixels. Without it the grid takes a part of the window. */
   readonly height = input<number>();
   readonly hasToolbar = input(false);
   readonly hasLinkedBars = input(false);
@@ -93,9 +93,9 @@ export class PivotComponent implements PivotView {
   readonly customizeCell = input<CellHook>();
 
   readonly pivotReady = output<void>();
-  /** A report has its data and shows. */
+  /** Reports that a report has its data and shows. */
   readonly reportComplete = output<void>();
-  /** The user has changed the report. */
+  /** Reports a change by the user. */
   readonly reportChange = output<void>();
   readonly beforeToolbarCreated = output<PivotToolbar>();
   readonly cellClick = output<CellData>();
@@ -140,7 +140,7 @@ export class PivotComponent implements PivotView {
     });
   }
 
-  /** Places 0 to 2 and 4 are free for tabs of the tile. */
+  /** The toolbar's own tabs. Places 0 to 2 and 4 are free for tabs of the tile. */
   private standardTabs(): (ToolbarTab | undefined)[] {
     const show = (title: string, change: Partial<ReportView>) => ({
       title,
@@ -198,7 +198,7 @@ export class PivotComponent implements PivotView {
     return this.view() && this.rows().length ? this.groups().total : '';
   }
 
-  /** Rows that come along are there at once; those of a file are asked for. */
+  /** Loads the rows: those in the report, or those of a file on the server. */
   protected async load(): Promise<void> {
     const asked = ++this.asked;
     const { filename, data = [] } = this.report()?.dataSource ?? {};
@@ -224,7 +224,7 @@ export class PivotComponent implements PivotView {
     this.filters.set([...others, { uniqueName: hierarchy, members }]);
   }
 
-  /** Takes what the user has changed. */
+  /** Takes a change by the user. */
   protected change(view: ReportView): void {
     this.report.update((report) => writeReport(report!, view));
     this.reportChange.emit();
@@ -245,7 +245,7 @@ export class PivotComponent implements PivotView {
   expandData(hierarchy: string): void {
     this.change(expandField(this.view()!, hierarchy, true));
   }
-  /** The last field of an axis has nothing to close: the groups around it close. */
+  /** Closes all groups of a field. The last field of an axis has no groups to close: those around it close instead. */
   collapseData(hierarchy: string): void {
     const { rows, columns } = this.view()!;
     const fields = [rows, columns].find((axis) => axis.some(({ uniqueName }) => uniqueName === hierarchy)) ?? [];

@@ -22,13 +22,13 @@ import { GridViewComponent } from './grid-view.ts';
 export class RecordsComponent {
   readonly table = input.required<DataTable>();
   readonly records = input.required<Int32Array>();
-  /** The report that they come from. */
+  /** The report that the records come from. */
   readonly view = input.required<ReportView>();
   protected readonly order = linkedSignal<ReportView>(() => {
     const { rows, columns, measures } = this.view();
     const first = [...rows, ...columns];
     const used = new Set([...first, ...measures].map(({ uniqueName }) => this.table().find(uniqueName)));
-    // Here they are values, and not their sum or average.
+    // The measures show the single values, and not their sum or average.
     const figures = measures.map(({ uniqueName }) => ({ uniqueName }));
     const others = this.table().names.filter((name) => !used.has(name));
     return {

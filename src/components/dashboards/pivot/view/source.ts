@@ -3,7 +3,7 @@ import { page, userName } from '../../../core/page.ts';
 import { isOutOfReach } from '../../../core/server.ts';
 import { parseCsv } from '../model/csv.ts';
 
-/** Rows of a file of the suite's server. Without a network, those of last time do. */
+/** Reads the rows of a file from the suite's server. Without a network they come from the last copy. */
 export async function readFile(filename: string): Promise<DashboardRow[]> {
   const key = `${filename}_${userName()}`;
   let text: string;

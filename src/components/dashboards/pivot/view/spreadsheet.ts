@@ -4,7 +4,7 @@ import type { MemberFilter } from '../model/index.ts';
 import type { PivotGrid } from '../model/grid.ts';
 
 export interface ExportOptions {
-  /** Without its ending. */
+  /** Name of the file without its ending. */
   filename?: string;
   destinationType?: 'file';
   excelSheetName?: string;

@@ -24,7 +24,7 @@ export interface ToolbarTab {
   title: string;
   icon: string;
   handler?: () => unknown;
-  /** In place of a handler. Removed entries leave their place empty. */
+  /** Entries of a menu, in place of a handler. Removed ones leave their place empty. */
   menu?: (ToolbarEntry | undefined)[];
 }
 
@@ -79,7 +79,7 @@ export interface PivotToolbar {
       color: var(--mat-sys-primary);
       background: var(--mat-sys-primary-container);
     }
-    /* Below the icon. */
+    /* The title below the icon. */
     .qv-pivot-tab span {
       display: block;
     }

@@ -24,13 +24,14 @@ afterEach(() => {
   suite.stop();
 });
 
-const records = ['CALL', 'CALL', 'MISSED', 'CALL', 'MISSED', 1].map((KEY) => ({
+const records = ['CALL', 'CALL', 'MISSED', 'CALL', 'MISSED', 1, null].map((KEY) => ({
   KEY,
   LABEL: KEY === 1 ? 'TRIP' : KEY,
 }));
 test.each([
   ['CALL,MISSED', '3 CALLS, 2 MISSED'],
   ['NONE,1,OTHER', '1 TRIP'],
+  ['CALL,', '3 CALLS'],
   ['', ''],
 ])('records counted by "%s"', (keys, text) =>
   expect(new SummaryCountPipe().transform(records, keys, 'KEY', 'LABEL')).toBe(text),

@@ -3,7 +3,7 @@ import type { CustomerCall } from '../../../../contract/index.ts';
 import { PictureComponent } from '../../../core/picture.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
 
-/** What was ordered and displayed at a call: a table for each that there is. */
+/** Tables of the orders and displays at a call. An empty one is left out. */
 @Component({
   selector: 'qv-call-lines',
   imports: [PictureComponent],
@@ -86,7 +86,7 @@ export class CallLinesComponent {
   protected readonly displays = computed(() =>
     (this.call().DISPLAY_DETAILS ?? []).map(({ DISPLAY_AREA, DISPLAY_IMAGE }) => ({
       area: DISPLAY_AREA,
-      // The host's address goes before it.
+      // The template puts the host's address before the path.
       picture: DISPLAY_IMAGE ? `/${DISPLAY_IMAGE.replace(/^\/+/, '')}` : '',
     })),
   );

@@ -4,7 +4,7 @@ import { PictureComponent } from '../../../core/picture.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
 import { readFigure } from '../../engine/rows.ts';
 
-/** Says whether the day went by its plan: visits that were not on it count against it. */
+/** Shows whether the day went as planned. Visits that were not planned count against it. */
 @Component({
   selector: 'qv-call-result',
   imports: [PictureComponent],

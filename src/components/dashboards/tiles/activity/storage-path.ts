@@ -8,7 +8,7 @@ function readRecord(key: string): StoredRecord | null {
   try {
     return JSON.parse(text) as StoredRecord | null;
   } catch {
-    // Something else lies there: it is replaced by the next value.
+    // A text that is no JSON is replaced by the next value.
     return null;
   }
 }
@@ -16,7 +16,7 @@ function readRecord(key: string): StoredRecord | null {
 /** Fields of records that web storage holds as JSON, each by a path: "CUSTOMER_INFO~HISTORY". */
 @Injectable({ providedIn: 'root' })
 export class StoragePathService {
-  /** Empty without a record, undefined without the field. */
+  /** Reads a field. An empty text without the record, undefined without the field. */
   getItem(path: string): unknown {
     const [key = '', field = ''] = path.split('~');
     const record = readRecord(key);

@@ -14,7 +14,7 @@ export class SummaryCountPipe implements PipeTransform {
     return keys
       .split(',')
       .flatMap((key) => {
-        const records = list.filter((record) => String(record[keyField] ?? '') === key);
+        const records = list.filter((record) => String(record[keyField]) === key);
         if (!records.length) return [];
         const isMany = records.length > 1 && key !== 'MISSED';
         return [`${records.length} ${String(records[0]![labelField] ?? '')}${isMany ? 'S' : ''}`];

@@ -23,7 +23,7 @@ import { CustomerHistoryComponent } from './customer-history.ts';
 import { CustomerInfoComponent } from './customer-info.ts';
 import { StoragePathService } from './storage-path.ts';
 
-/** Place of the part that was chosen last, for the next customer. */
+/** Path in web storage of the part that was chosen last. The next customer begins with it. */
 const chosenPart = 'CUSTOMER_INFO~HISTORY';
 
 /** A customer: his details, and his calls and courses by choice. */
@@ -146,7 +146,7 @@ const chosenPart = 'CUSTOMER_INFO~HISTORY';
 })
 export class UserInfoComponent {
   readonly dashboardData = input.required<TileData>();
-  /** The customer, so that the tile's links are for him. */
+  /** Selects the customer, so that the tile's links are for him. */
   readonly onRowSelect = output<DashboardRow>();
 
   protected readonly icons = { person: mdiAccountOutline, off: mdiAccountOffOutline };
@@ -183,7 +183,7 @@ export class UserInfoComponent {
     }
   }
 
-  /** Saves at once; a second press takes it back, and so does a refusal. */
+  /** Reverses the customer's status, and saves it at once. A refusal sets it back. */
   protected async deactivate(): Promise<void> {
     const { CUST_CODE } = this.customer();
     const isActive = !this.isActive();

@@ -11,7 +11,7 @@ const widths: Record<number, string> = {
   3: 'calc(33.33% - 1px)',
 };
 
-/** How many visits of each kind were made: a block for each. */
+/** The number of visits of each kind, each in a block of its own. */
 @Component({
   selector: 'qv-visit-summary',
   imports: [IconComponent, PictureComponent],

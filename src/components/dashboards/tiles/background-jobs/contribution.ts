@@ -4,7 +4,12 @@ export const tiles: TileTable = {
   'background-job-status': defineTile({
     load: () => import('./job-status.ts').then(({ BackgroundJobStatusComponent }) => BackgroundJobStatusComponent),
     inputs: (tile) => ({ dashboardData: tile }),
-    outputs: { refresh: (host) => host.reload() },
+    outputs: {
+      refresh: (host) => {
+        // A slow answer may take longer than the pause between two looks.
+        if (!host.isLoading) host.reload();
+      },
+    },
     isDrawnEmpty: () => true,
   }),
 };

@@ -5,11 +5,11 @@ import type { BackgroundJobResult } from '../../../../contract/index.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { BackgroundjobService } from './job-service.ts';
 
-/** How a cell is drawn, by the words that the server has written into it. */
-export const formOf = (text: string): 'error' | 'success' | 'plain' =>
-  /ERROR|Exception|EXCEPTION/.test(text) ? 'error' : text.includes('SUCCESS') ? 'success' : 'plain';
+/** The look of a cell, by the words that the server has written into it. */
+export const formOf = (text: string | null): 'error' | 'success' | 'plain' =>
+  /ERROR|Exception|EXCEPTION/.test(text ?? '') ? 'error' : text?.includes('SUCCESS') ? 'success' : 'plain';
 
-/** What became of the records of a job. */
+/** The results of a job, record by record. */
 @Component({
   selector: 'background-job-detail',
   imports: [MessageComponent],
@@ -86,7 +86,7 @@ export class BackgroundJobDetailComponent {
   readonly jobId = input.required<string>();
   /** Batch whose file can be fetched. */
   readonly batchId = input('');
-  /** Why the job has ended before it came to its records. */
+  /** The reason why the job has ended before it came to its records. */
   readonly reason = input('');
   protected readonly context = signal<Partial<BackgroundJobResult>>({});
   protected readonly isContext = signal(false);

@@ -6,7 +6,7 @@ import { askForJson } from '../../../core/server.ts';
 
 @Injectable({ providedIn: 'root' })
 export class BackgroundjobService {
-  /** An empty object for a job that the server no longer knows. */
+  /** Loads the results of a job. An empty object for a job that the server no longer has. */
   getBackgroundjobStatus(jobId: string): Observable<Partial<BackgroundJobResult>> {
     return from(askForJson<Partial<BackgroundJobResult>>({ servlet: jobPath + encodeURIComponent(jobId) }));
   }

@@ -10,7 +10,7 @@ const pause = 5000;
 
 const isRunning = ({ percentage, errorMsg }: BackgroundJob) => percentage < 100 && !errorMsg;
 
-/** Uploads that the server works on, with their progress. A press on one that has ended tells what became of it. */
+/** Uploads that the server works on, with their progress. A press on a finished one shows its results. */
 @Component({
   selector: 'background-job-status',
   imports: [PictureComponent],
@@ -91,7 +91,7 @@ const isRunning = ({ percentage, errorMsg }: BackgroundJob) => percentage < 100 
 export class BackgroundJobStatusComponent {
   /** A record whose `data` are the jobs. */
   readonly dashboardData = input.required<{ data?: unknown }>();
-  /** A job is running: its progress is to be read again. */
+  /** Asks for the jobs again while one is running. */
   readonly refresh = output<void>();
 
   protected readonly jobs = computed(() => rowsOf(this.dashboardData()) as unknown as BackgroundJob[]);

@@ -30,6 +30,7 @@ test.each([
   ['java.Exception: SUCCESS', 'error'],
   ['SUCCESS', 'success'],
   ['success', 'plain'],
+  [null, 'plain'],
 ])('the cell "%s" is drawn as %s', (text, form) => expect(formOf(text)).toBe(form));
 
 test('jobs are read again while one runs, and each says how it has ended', async () => {

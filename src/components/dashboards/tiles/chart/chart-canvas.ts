@@ -17,7 +17,7 @@ export class ChartCanvasDirective {
   readonly datasets = input<ChartSeries[]>([]);
   /** Red, green and blue for each slice or series; the theme's colours where none are given. */
   readonly colors = input<Colour[]>([]);
-  /** Of slices and bars; as the kind of chart has it, where none is given. */
+  /** Opacity of slices and bars. Without it each kind of chart has its own. */
   readonly opacity = input<number | undefined, unknown>(undefined, { transform: Number });
   readonly displayTextValue = input(false);
   readonly centreText = input('');

@@ -8,7 +8,7 @@ import { ChartCanvasDirective } from './chart-canvas.ts';
 import { processData } from './figures.ts';
 import { ChartLegendComponent } from './legend.ts';
 
-/** Bars are this far apart, so that a long list of them can be read. */
+/** Height for each bar, so that a long list of them can be read. */
 const barRoom = 34;
 
 /** A doughnut or lying bars, with the figures beside them as text. */
@@ -65,7 +65,7 @@ export class ChartComponent {
   readonly reportData = input.required<Partial<TileDefinition> & { data: SourceAnswer }>();
   /** "H_BAR" for bars. */
   readonly type = input<string>('');
-  /** Names the list in the data that is drawn, where the data has several. */
+  /** Name of the list that is drawn, when the data hold several. */
   readonly dataArrayInput = input('');
 
   protected readonly failure = linkedSignal({ source: this.reportData, computation: () => '' });

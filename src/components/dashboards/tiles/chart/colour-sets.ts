@@ -17,7 +17,7 @@ export interface ColourSet {
   pointHoverBorderColor?: string | string[];
 }
 
-/** Slices of a pie, and whatever is given colours of its own. */
+/** Colours for the slices of a pie, and for other charts whose colours are given. */
 export function formatPieColors(
   colours: readonly Colour[],
   opacity: number,

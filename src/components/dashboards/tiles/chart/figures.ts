@@ -6,7 +6,7 @@ export interface Figures {
   column: string;
   labels: string[];
   values: number[];
-  /** How many different values the counted column has; empty where none is counted. */
+  /** Number of different values in the counted column; empty when no column is counted. */
   displayText: string;
 }
 
@@ -24,8 +24,9 @@ function countBy(rows: DashboardRow[], column: string): Omit<Figures, 'displayTe
 }
 
 /**
- * What a chart draws of its rows, by its columns: "COUNT" takes each value of a column once, "GROUP_BY" tells how many
- * of them belong to each value of another one. Without either, the rows hold the figures: a key column names them.
+ * Figures that a chart draws of its rows, by its columns: "COUNT" takes each value of a column once, "GROUP_BY" tells
+ * how many of them belong to each value of another one. Without either, the rows hold the figures: a key column names
+ * them.
  */
 export function processData(rows: DashboardRow[], groups: ColumnGroup[]): Figures {
   let finalResult: DashboardRow[] | null = null;

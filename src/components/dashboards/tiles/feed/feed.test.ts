@@ -33,7 +33,7 @@ const tile = (data: DashboardRow[], feed: FeedDefinition, template = '') => ({
 
 test('a status is saved at once, and a refusal sets it back', async () => {
   const rows = ['C1001', 'C1013'].map((CODE) => ({ CODE, CURR_STATUS: 'Y' }));
-  await show(FeedComponent, tile(rows, { key: 'CODE' }, '{{CODE}} {{CURR_STATUS}} {{UPD_STATUS}}'));
+  await show(FeedComponent, tile(rows, { key: 'CODE' }, '{{CODE}} {{feedData.CURR_STATUS}} {{UPD_STATUS}}'));
   const [first, held] = ['C1001', 'C1013'].map((code) => page.getByRole('switch', { name: `In use: ${code}` }));
   await first!.click();
   await expect.element(page.getByText('C1001 N true')).toBeVisible();

@@ -57,7 +57,7 @@ import { LinksMenuComponent } from '../../page/links-menu.ts';
             <dynamic-template
               [template]="rowTemplate()"
               [context]="row"
-              [functions]="functions"
+              [functions]="namesFor(row)"
               (onDrillDown)="_onDrillDown($event)"
             />
             @if ('CURR_STATUS' in row) {
@@ -89,18 +89,30 @@ export class FeedComponent {
   protected readonly shHtml = computed(() => this.reportData().feed?.template ?? '');
   protected readonly rowTemplate = computed(() => this.reportData().template ?? '');
   protected readonly links = computed(() => this.reportData().feed?.links ?? []);
-  /** Keys of the records whose status is on its way. */
+  /** Keys of the records whose status is being saved. */
   protected readonly saving = signal<ReadonlySet<string>>(new Set());
   protected readonly isInUse = isInUse;
   protected readonly keyOf = (row: DashboardRow): string => textIn(row, this.reportData().feed?.key ?? '');
 
-  /** For markup: follows the link of this title. */
+  /** Functions for the markup: `performAction` follows the link with a title. */
   protected readonly functions = {
     performAction: (title: string, row: DashboardRow) => {
       const link = this.links().find(({ LinkTitle }) => LinkTitle === title);
       if (link) this.performAction(link, row);
     },
   };
+
+  private readonly namesByRow = new WeakMap<DashboardRow, Record<string, unknown>>();
+
+  /**
+   * Names that the markup of a row sees: the functions, and the row as `feedData`. The object stays the same, so that
+   * the row is drawn once.
+   */
+  protected namesFor(row: DashboardRow): Record<string, unknown> {
+    const names = this.namesByRow.get(row) ?? { ...this.functions, feedData: row };
+    this.namesByRow.set(row, names);
+    return names;
+  }
 
   constructor() {
     savedStatuses.pipe(takeUntilDestroyed()).subscribe(({ objName, key, status }) => {

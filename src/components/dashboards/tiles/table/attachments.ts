@@ -5,7 +5,10 @@ import { page } from '../../../core/page.ts';
 /** Opens the documents of a record inside the cell that shows it. */
 @Injectable({ providedIn: 'root' })
 export class AttachmentCells {
-  /** The last element of the cell's markup has the record's id; the element of that class takes the documents, once. */
+  /**
+   * Puts the documents into the cell, once. The last element of the cell's markup has the record's id, and the element
+   * with that class takes the documents.
+   */
   show(html: string): void {
     const reference = new DOMParser().parseFromString(html, 'text/html').body.lastElementChild?.id;
     const place = reference && document.getElementsByClassName(reference)[0];

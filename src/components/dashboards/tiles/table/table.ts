@@ -42,10 +42,10 @@ const formatOf = (digits: number) =>
   new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
 const [integers, decimals] = [formatOf(0), formatOf(2)];
 
-/** As people sort: "item 2" before "item 10", "Éclair" with the other words on E. */
+/** Sorts texts as people do: "item 2" before "item 10", "Éclair" with the other words on E. */
 const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
-/** Dates sort by time, in a form that also stands beside other texts. */
+/** Returns a function that writes dates so that they sort by time, also among other texts. */
 function compileTextOrder(dateFormat: string): (text: string) => string {
   const known = new Map<string, string>();
   return (text) => {
@@ -55,7 +55,7 @@ function compileTextOrder(dateFormat: string): (text: string) => string {
       try {
         if (/^\d.*\d$/.test(text)) order = formatDate(parseDate(text, dateFormat), 'yyyy-MM-dd');
       } catch {
-        // No date: it stays as it is.
+        // A text that is no date stays as it is.
       }
       known.set(text, order);
     }
@@ -97,7 +97,10 @@ function followHeight(): Signal<number> {
   return computed(() => (resizes(), innerHeight));
 }
 
-/** Above these rows, a table whose rows have heights of their own is paged: all that it shows are in the page. */
+/**
+ * Largest number of rows for a table whose rows have their own heights. A longer one is paged, because all its visible
+ * rows are in the page.
+ */
 const mostMeasured = 100;
 
 /**
@@ -130,10 +133,10 @@ export class QVTableComponent {
   readonly bodyRowHeight = input(44);
   readonly definedCellTotalUpdates = input(false);
   readonly groupSumOfKeys = input<string[]>([]);
-  /** Rows can be chosen. */
+  /** True when rows can be chosen. */
   readonly isSelectable = input(false);
   readonly onCellAction = output<CellAction>();
-  /** The row that was chosen, or null when it no longer is. */
+  /** The chosen row, or null when the user has taken the choice back. */
   readonly onRowSelect = output<DashboardRow | null>();
   readonly upDatedDefinedCellTotal = output<GroupTotal>();
   /** A figure of a planning grid has changed; the row has it already. */
@@ -147,7 +150,7 @@ export class QVTableComponent {
   private readonly sort = viewChild(MatSort);
   private readonly paginator = viewChild<MatPaginator>('paginator');
 
-  /** Without the column for choosing, and named as the rows name them. */
+  /** The columns under their names in the rows, without the column for choosing. */
   protected readonly _displayedColumns = computed(() => {
     const first = this.ELEMENT_DATA()[0];
     const columns = this.displayedColumns().filter(({ name }) => name !== 'select');
@@ -180,19 +183,19 @@ export class QVTableComponent {
     this.totals() ? this.ELEMENT_DATA().slice(0, -totalRows) : this.ELEMENT_DATA(),
   );
   private readonly windowHeight = followHeight();
-  /** They stay in sight where that leaves room for the rows. */
+  /** True when the totals stay in sight, because the window has room for them and the rows. */
   protected readonly hasFixedTotals = computed(() => this.windowHeight() >= 600 * textScale());
   private readonly totalsHeight = computed(
     () => ((this.grandTotal() ? 1 : 0) + this.gridTotals().length) * this.rowHeight(),
   );
-  /** Height of what covers the last rows. */
+  /** Height of the totals that cover the last rows. */
   protected readonly below = computed(() =>
     this.gridTotals().length && !this.hasFixedTotals() ? 0 : this.totalsHeight(),
   );
   /** Height of the header and the totals. */
   protected readonly around = computed(() => this.rowHeight() + this.totalsHeight());
   protected readonly pageSize = signal(10);
-  /** That of a whole page, so that the buttons below it stay where they are on the last one. */
+  /** Height of the table. A last page is as high as the others, so that the buttons below it keep their place. */
   protected readonly height = computed(() => {
     if (this.isMeasured()) return this.tableHeight() + 2;
     const { length } = this.bodyRows();
@@ -212,7 +215,7 @@ export class QVTableComponent {
   protected readonly quantityColumns = computed(() => this.valueColumns().map((column) => column + 1));
   protected readonly currentChangeValue = linkedSignal({ source: this.ELEMENT_DATA, computation: () => '' });
 
-  /** Rows that say the same as the one above them in the column that groups. */
+  /** Rows with the same value as the row above them in the grouping column. */
   private readonly repeating = computed(() => {
     const rows = this.ELEMENT_DATA();
     const column = this.groupByRowCol() && columnIn(rows[0], this.groupByRowCol());
@@ -253,7 +256,7 @@ export class QVTableComponent {
       : String(row[this.displayColNameLst()[columnIndex]!] ?? '');
   }
 
-  /** What cannot be read as a figure counts as 0; the cell says so when the user leaves it. */
+  /** Takes a typed figure. A text that is no figure counts as 0, and the cell shows 0 when the user leaves it. */
   protected enter(text: string, row: DashboardRow, columnIndex: number): void {
     this.typing.set({ row, columnIndex, text });
     this.setChangeValue(text, row, columnIndex);
@@ -296,7 +299,7 @@ export class QVTableComponent {
   protected isRepeating = (row: DashboardRow, { name }: TableColumn): boolean =>
     name.toUpperCase() === this.groupByRowCol().toUpperCase() && !this.sort()?.direction && this.repeating().has(row);
 
-  /** Totals have decimals of their own; a great one has none, as it must not be cut in a narrow column. */
+  /** Text of a total. A large one has no decimals, because it must not be cut in a narrow column. */
   protected totalTextOf(row: DashboardRow, { name }: TableColumn): string {
     const figure = readFigure(row[name]);
     if (Number.isNaN(figure)) return String(row[name] ?? '');
@@ -309,7 +312,7 @@ export class QVTableComponent {
     this.onRowSelect.emit(this.selection.selected[0] ?? null);
   }
 
-  /** Buttons and links inside the row answer for themselves. */
+  /** Chooses a row by key. Buttons and links inside the row handle their own keys. */
   protected toggleByKey(event: Event, row: DashboardRow): void {
     const { key, target, currentTarget } = event as KeyboardEvent;
     if (target !== currentTarget || (key !== 'Enter' && key !== ' ')) return;
@@ -317,7 +320,7 @@ export class QVTableComponent {
     this.toggle(row);
   }
 
-  /** The markup of a cell stands beside its value. */
+  /** Markup of a cell. It stands in a column of its own beside the value. */
   protected htmlOf = (row: DashboardRow, { name }: TableColumn): string => textIn(row, `${name}_html`);
 
   protected showAttachmentPlugin(html: string): void {

@@ -1,8 +1,11 @@
 import { Pipe, type PipeTransform } from '@angular/core';
+import { cleanNumber } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
-import { readFigure } from '../../engine/rows.ts';
 
 const numberOf = (value: unknown): number => Number(value) || 0;
+
+/** A figure that was typed or pasted: "1,234", "2,5". Any other text counts as 0, and so does a negative one. */
+const readTyped = (text: string): number => (/^[\p{Nd}\s.,٫٬'’]+$/u.test(text) ? numberOf(cleanNumber(text, 3)) : 0);
 
 /**
  * The columns of a product group stand side by side: what was entered, its rate, the value (hidden) and the quantity.
@@ -53,8 +56,7 @@ export class DefinedCellTotals {
   setChangeValue(value: string, rowIndex: number, columnIndex: number): void {
     const row = this.rows[rowIndex]!;
     const isNumber = this.columns[columnIndex]!.inputType === 'number';
-    // Pasted figures may be grouped: 1,234.
-    const figure = readFigure(value) > 0 ? value.replaceAll(',', '').trim() : '0';
+    const figure = String(readTyped(value));
     this.set(row, columnIndex, isNumber ? figure : value);
     const valueColumn = columnIndex - inputAt;
     this.saveValues(row, valueColumn);
@@ -88,7 +90,7 @@ export class DefinedCellTotals {
     return rows.reduce((sum, row) => sum + numberOf(this.get(row, column)), 0);
   }
 
-  /** One event for a product group whose totals have changed. */
+  /** Reports the new totals of a product group. */
   private emitDefinedCellTotal(column: number): void {
     const total = this.groupTotal(column);
     const told = `${total.TOTAL} ${total.TOTAL_QTY}`;

@@ -7,7 +7,9 @@ import { messageOf, writeLog } from '../../../../base/index.ts';
 export class JsonAssetService {
   readonly hostUrl = this.getHostURL();
 
-  /** By the file's name without its ending. Fails with the answer itself where the server does not have the file. */
+  /**
+   * Reads a file by its name without the ending. Fails with the response itself when the server does not have the file.
+   */
   getJsonData<Data extends object>(name: string): Observable<Partial<Data>> {
     return defer(async () => {
       const response = await fetch(`angplugin/assets/${encodeURIComponent(name)}.json`);
@@ -40,7 +42,7 @@ async function wordsOf(response: Response): Promise<string> {
   try {
     body = JSON.parse(text);
   } catch {
-    // A page, or nothing.
+    // The answer is a web page, or empty.
   }
   const reason = (body as { error?: unknown } | null)?.error || JSON.stringify(body);
   return `${response.status} - ${response.statusText} ${String(reason)}`;

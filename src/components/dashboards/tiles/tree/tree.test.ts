@@ -1,4 +1,5 @@
-import { show } from '../../../core/for-tests.ts';
+import { signal } from '@angular/core';
+import { application, show } from '../../../core/for-tests.ts';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
@@ -30,6 +31,19 @@ test('people stand below the ones that they name, as a file of the bundle writes
   expect(fetched).toHaveBeenCalledWith('angplugin/assets/people.json');
   await page.getByText('Ann').click();
   await expect.element(page.getByText('Bob')).not.toBeInTheDocument();
+});
+
+test('a layout that fails late says nothing about the rows that came after it', async () => {
+  let fail: (error: Error) => void = () => {};
+  vi.spyOn(window, 'fetch').mockReturnValue(new Promise((_, reject) => (fail = reject)));
+  const response = signal(tile(people, 'people').response);
+  await show(TreeComponent, { response });
+  response.set(tile(people).response);
+  await expect.element(page.getByRole('treeitem').first()).toBeVisible();
+  fail(new Error('late'));
+  await new Promise((resolve) => setTimeout(resolve));
+  await (await application()).whenStable();
+  expect(page.getByRole('alert').query()).toBeNull();
 });
 
 test('without rows the tile says so', async () => {

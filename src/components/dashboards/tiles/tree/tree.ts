@@ -7,7 +7,7 @@ import { columnIn, rowsOf, textIn } from '../../engine/rows.ts';
 import type { TileData } from '../../engine/tile-kind.ts';
 import { JsonAssetService } from './json-asset-service.ts';
 
-/** Rows of a tile below the ones that they name. */
+/** A tree of a tile's rows. Each row stands below the one that it names as its parent. */
 @Component({
   selector: 'tree-component',
   imports: [MessageComponent, QVTreeviewComponent],
@@ -67,7 +67,8 @@ export class TreeComponent {
         layout = await firstValueFrom(file.pipe(catchError(this.assets.handleError)));
       } catch {
         // The reason is in the log.
-        return this.failure.set('The items could not be drawn. Please check the network.');
+        if (tile === this.response()) this.failure.set('The items could not be drawn. Please check the network.');
+        return;
       }
     if (tile !== this.response()) return;
     const [value, parent] = [tree.value, tree.parent].map((name) => columnIn(rows[0], name));

@@ -83,7 +83,7 @@ export class PageGridComponent {
   protected readonly fault = signal('');
   private readonly pictures = signal<PagePictures | null>(null);
   protected readonly fileType = computed(() => fileTypeOfContent(this.content()));
-  /** The file knows better than the library. */
+  /** Number of pages in the file itself, or else in the library's record. */
   protected readonly totalPages = computed(() => this.pictures()?.count ?? this.content().docPages);
   protected readonly pages = computed(() => Array.from({ length: this.totalPages() }, (_, index) => index + 1));
   private readonly read = (sequence: string) => readPages(sequence).filter((one) => one <= this.totalPages());
@@ -104,7 +104,7 @@ export class PageGridComponent {
         .then(openPagePictures)
         .then(
           (pictures) => (isGone ? pictures.dispose() : this.pictures.set(pictures)),
-          // Pages can be selected by their numbers.
+          // Without pictures, pages can still be selected by their numbers.
           (error: unknown) => this.fault.set(`The pages cannot be shown. ${messageOf(error)}`),
         );
     });

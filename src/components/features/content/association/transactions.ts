@@ -25,10 +25,13 @@ import { MessageComponent } from '../../../core/message.ts';
 import { DashboardLinks } from '../../../dashboards/engine/links.ts';
 import { ContentSandbox, type SelectedTransaction } from '../sandbox.ts';
 
-/** Here the editor tells that a new transaction is saved. It is there while one is open for an association. */
+/**
+ * The function that the editor calls when a new transaction is saved. It is set while an editor is open for an
+ * association.
+ */
 const editorPage = window as { tarvexAng?: { addNewTranfeed: (tranId: string) => void } };
 
-/** Milliseconds that the user rests before his search is sent. */
+/** Milliseconds without typing before a search is sent. */
 const searchPause = 300;
 
 /** Transactions of one kind that the document belongs to. */
@@ -36,7 +39,7 @@ const searchPause = 300;
   selector: 'qv-assoc-transactions',
   imports: [IconComponent, MarkupDirective, MatButtonModule, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  // What is changed while it is being saved would be lost.
+  // Changes during a save would be lost.
   host: { '[attr.inert]': "isSaving() ? '' : null" },
   styleUrl: './association.css',
   template: `
@@ -130,7 +133,7 @@ export class AssocTransactionsComponent implements OnInit {
   protected readonly offered = computed(() =>
     (this.found() ?? []).filter((one) => !this.sandbox.getSelectedTranObjectsByTemmplet(one)),
   );
-  /** Stays until the server has accepted the change, however often it is sent. */
+  /** Reference of the change. It stays until the server has accepted the change, however often it is sent. */
   private readonly reference = String(getRandomNumber());
   private readonly addNew = { addNewTranfeed: (tranId: string) => void this.addNewTranfeed(tranId) };
   private timer = 0;
@@ -188,7 +191,7 @@ export class AssocTransactionsComponent implements OnInit {
       if (result !== 'success' || !link) throw new Error(error || 'The server does not tell how this is added.');
       const { docId, docName, docType } = this.content;
       const feedData = { ...this.readExtractedData(), '@fromAng': 'true', docId, docName, docType };
-      // The latest association hears of what is saved. The editor takes the function away when it closes.
+      // The editor tells the latest association when it has saved, and removes the function when it closes.
       editorPage.tarvexAng = this.addNew;
       if (!(await this.links.invokeDashboardLink(link, feedData, objName))) this.forgetNew();
     } catch (error) {
@@ -196,7 +199,7 @@ export class AssocTransactionsComponent implements OnInit {
     }
     this.isOpening.set(false);
   }
-  /** The user fills in by hand what cannot be read. */
+  /** Values that were read out of the document. None when they cannot be parsed: the user enters them by hand. */
   private readExtractedData(): DashboardRow {
     try {
       return JSON.parse(this.content.extractedData || '{}') as DashboardRow;
@@ -209,7 +212,7 @@ export class AssocTransactionsComponent implements OnInit {
     if (editorPage.tarvexAng === this.addNew) delete editorPage.tarvexAng;
   }
 
-  /** A new transaction joins the association. One that waits on the device has no id yet. */
+  /** Adds a new transaction to the association. One that waits on the device has no id yet. */
   async addNewTranfeed(tranId: string): Promise<void> {
     const { docId, docType } = this.content;
     const { ref_ser: refSer, table_name: tableName, trand_id_col } = this.assocObject;
@@ -237,7 +240,7 @@ export class AssocTransactionsComponent implements OnInit {
     const { docPages } = this.content;
     const selectedPages = this.fileType === 'pdf' && docPages ? (docPages === 1 ? '1' : `1-${docPages}`) : '';
     const id = detail['@ref_id'];
-    // One that was removed before belongs to the document still.
+    // A transaction that was removed before still belongs to the document on the server.
     const isKnown = this.sandbox.removed().includes(id);
     this.sandbox.removed.update((removed) => removed.filter((one) => one !== id));
     const record: SelectedTransaction = {

@@ -20,7 +20,7 @@ import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 import { DocumentViewComponent } from './document-view.ts';
 import { addressOfDocument, downloadDocument, kindOfAttachment } from './shown-document.ts';
 
-/** A document of a transaction, as the host hears of it. */
+/** A document of a transaction, as the host receives it. */
 export interface AttachmentRecord {
   ID: string;
   FileName: string;
@@ -119,9 +119,9 @@ export interface AttachmentPlace {
 })
 export class AttachmentsViewerComponent implements OnInit, PluginComponent {
   readonly pluginMetadata = input<PluginConfig>(new ConfigMap());
-  /** Where another component shows the documents. */
+  /** The transaction, when another component holds this one. Otherwise the metadata name it. */
   readonly transaction = input<AttachmentPlace>();
-  /** Tells which document shows, among which. */
+  /** Reports the document that shows, with the list that it belongs to. */
   readonly selected = output<unknown>();
 
   private readonly life = inject(DestroyRef);

@@ -96,10 +96,10 @@ const selectionPause = 350;
 export class DocumentDeskComponent {
   readonly hasDocument = input(true);
   readonly isReadOnly = input(false);
-  /** Rules are learnt from PDFs only. */
+  /** True when rules are learnt from selections, which works for PDFs only. */
   readonly learns = input(false);
   readonly formTitle = input('Form');
-  /** Shows where there is no room for both. */
+  /** The side that shows where there is no room for both. */
   readonly turn = model<'document' | 'form'>('form');
 
   protected readonly rules = inject(SelectionRules);
@@ -107,7 +107,7 @@ export class DocumentDeskComponent {
   protected readonly selectedTextboxId = signal('');
   private readonly fieldName = signal('');
   protected readonly selection = signal<SelectedText | null>(null);
-  /** Why the last text was not taken. */
+  /** The reason why the last text was not taken, in words for the user. */
   protected readonly refusal = signal('');
   protected readonly hint = computed(() => {
     const [name, selection] = [this.fieldName(), this.selection()];
@@ -131,7 +131,7 @@ export class DocumentDeskComponent {
     );
   }
 
-  /** From the document back to the form; false where the form shows. */
+  /** Goes from the document back to the form. False when the form shows already. */
   goBack(): boolean {
     const isAway = !this.form().nativeElement.checkVisibility();
     this.turn.set('form');

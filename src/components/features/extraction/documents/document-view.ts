@@ -89,7 +89,7 @@ import { addressOfDocument, kindOfAttachment, loadDocument, type ShownDocument }
 })
 export class DocumentViewComponent {
   readonly document = input.required<ShownDocument>();
-  /** The document shows. */
+  /** Reports that the document shows. */
   readonly loaded = output<void>();
 
   protected readonly kind = computed(() => kindOfAttachment(this.document().type));

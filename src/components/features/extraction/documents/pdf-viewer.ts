@@ -20,7 +20,7 @@ import { page } from '../../../core/page.ts';
 import { ConfigMap } from '../../../core/plugin-config.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 
-/** Addresses of the page itself know no server. */
+/** Whether an address belongs to the page itself, so that no server is asked. */
 const isLocal = (address: string) => /^(blob|data):/.test(address);
 
 async function loadFile(address: string): Promise<Blob> {
@@ -56,7 +56,10 @@ export class PdfViewerEditorComponent implements PluginComponent {
   /** Address of the document; it counts more than that of the metadata. */
   readonly pdfSrcNew = input('');
   readonly docName = input('Document');
-  /** Hosts ask by it for a view without a horizontal scroll bar. Pages are as wide as their place anyway. */
+  /**
+   * Hosts set this for a view without a horizontal scroll bar. It has no effect, because pages are always as wide as
+   * their place.
+   */
   readonly isHoriScrollReq = input(false);
   /** The document has loaded. Its pages are drawn as they come near. */
   readonly onAllPagesLoad = output<void>();

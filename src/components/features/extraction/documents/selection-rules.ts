@@ -42,7 +42,7 @@ export class SelectionRules {
   private addSelectionLogArr: readonly SelectionRecord[] = [];
   private template = '';
   private hasUnsaved = false;
-  /** What has become of the last rule, in words for the user. */
+  /** The outcome of the last rule, in words for the user. */
   readonly notice = signal('');
 
   /** Documents of another company start without rules. */
@@ -54,7 +54,7 @@ export class SelectionRules {
     this.notice.set('');
   }
 
-  /** A rule for a new field is stored at once, a changed one with the next. */
+  /** Learns a rule from a selection. A rule for a new field is stored at once, a changed one with the next. */
   async selectionLogs(selection: SelectedText, keyField: string): Promise<void> {
     this.notice.set('');
     const record = getRegularExp(selection, keyField);

@@ -4,7 +4,7 @@ import { page } from '../../../core/page.ts';
 import { whileSaving } from '../../../core/server.ts';
 import type { ShownDocument } from '../documents/shown-document.ts';
 
-/** An answer that says no, or is none. */
+/** Returns the text of an answer. Throws when the answer is empty or "false". */
 const refuse = (answer: string): string => {
   const text = answer.trim();
   if (!text || text === 'false') throw new Error('The server has not taken the rows. Please try again.');
@@ -20,7 +20,7 @@ export class InvoiceTransactionService {
     return (await page.askSuite({ servlet: extractionServlet, parameters, quiet: true })).trim();
   }
 
-  /** With the name of an object, the values have the names of its columns. */
+  /** Reads the values out of a document. With the name of an object, they have the names of its columns. */
   async extract({ id }: ShownDocument, objName = ''): Promise<ExtractedData> {
     const servlet = await this.getExtractionServiceConfiguration();
     if (!servlet) throw new Error('There is no service that reads documents. Please enter the values yourself.');
@@ -32,12 +32,12 @@ export class InvoiceTransactionService {
     }
   }
 
-  /** Gives the server's words for the user. The same reference counts once. */
+  /** Sends the rows, and resolves to the server's words for the user. The same reference counts once. */
   async uplodedDocumentsDetails(details: string, document: ShownDocument, reference: string): Promise<string> {
     return refuse(await this.send('UPLOAD_DOCUMENT_DETAILS', details, document, reference));
   }
 
-  /** Gives the spreadsheet. */
+  /** Sends the rows, and resolves to a spreadsheet of them. */
   async downloadExcelFile(details: string, document: ShownDocument): Promise<Blob> {
     const address = refuse(await this.send('DOWNLOAD_EXCEL', details, document));
     return page.askFile({ servlet: address, quiet: true });

@@ -63,7 +63,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   readonly selected = output<unknown>();
 
   protected readonly titleOf = titleOf;
-  /** There is no room for a table. */
+  /** True when there is no room for a table. */
   protected readonly isNarrow = toSignal(
     inject(BreakpointObserver)
       .observe('(max-width: 599px)')
@@ -95,7 +95,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   private readonly kept = new KeptWork<Work>('invoice-transaction');
   private readonly desk = viewChild(DocumentDeskComponent);
   private isChanged = false;
-  /** Names the sending of this document until the server has taken it. */
+  /** Reference of the request that sends this document. It stays until the server has taken the rows. */
   private reference = '';
 
   constructor() {
@@ -150,7 +150,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
       const known = extractedData ? readExtractedData(extractedData) : null;
       if (known?.lines) return this.data.set(known);
     } catch {
-      // The service reads it anew.
+      // Values that cannot be parsed are read anew by the service.
     }
     void this.read();
   }
@@ -202,7 +202,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     });
   }
 
-  /** Work on the document ends when `carry` has done its part. */
+  /** Hands the rows to `carry`, and ends the work on the document when `carry` resolves to true. */
   private async send(carry: (details: string, document: ShownDocument) => Promise<boolean>): Promise<void> {
     const [data, document] = [this.data(), this.docDetails()];
     if (!data?.lines?.length || !document || this.isSending()) return;
@@ -235,7 +235,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   protected downArrowPressed(event: Event): void {
     this.moveFocus(event, 1);
   }
-  /** To the same field of another line. */
+  /** Moves the focus to the same field of another line. */
   private moveFocus(event: Event, step: number): void {
     const [, line, name] = /^detail\.2\.(\d+)\.(.+)$/.exec((event.target as Element).id) ?? [];
     const next = line && document.getElementById(`detail.2.${Number(line) + step}.${name}`);

@@ -49,7 +49,7 @@ test('a text goes into the field at hand, and the next invoice of the supplier i
   await expect.element(field('Invoice no')).toHaveValue('');
   await take('HP/88', 'Invoice no');
   await expect.element(page.getByText('YML updated successfuly')).toBeVisible();
-  // A value of a line teaches nothing.
+  // No rule is learnt from a value of a line.
   await take('112.40', 'Amount, line 1');
   const { fields } = extractionOf(suite.company).templates.get('Harbour')!;
   expect(fields.map(({ regularExpLabel, regularExp }) => [regularExpLabel, regularExp])).toEqual([

@@ -3,7 +3,7 @@ import type { PophelpMetadata, RowValues } from '../../../../contract/index.ts';
 import { loadLookup, openLookup } from '../../../lookup/open-lookup.ts';
 import { keyOf, nameOf } from '../../../lookup/pophelp-service.ts';
 
-/** What the editor was opened with; all are texts. */
+/** The settings that the editor was opened with; all are texts. */
 export interface EditorData {
   OBJ_NAME: string;
   STARTFORM: string;
@@ -34,7 +34,7 @@ export class EditorPophelpService {
       values: paramData,
       request: {
         SQL_INPUT: this.findDefinition(fieldName)?.sqlInput ?? '',
-        // The start form, whichever form holds the field.
+        // The suite expects the start form here, whichever form holds the field.
         FORM_NO: STARTFORM,
         EDITOR_ID,
         EDIT_FLAG,
@@ -59,7 +59,7 @@ export class EditorPophelpService {
     const named = rows.filter(({ id }) => nameOf(id).toLowerCase() === wanted);
     const found = exact ?? (named.length === 1 ? named[0] : rows.length === 1 ? rows[0] : undefined);
     if (found) return keyOf(found.id);
-    // The suite says what is wrong with a text that nothing suits.
+    // A text without a matching record goes to the suite as it is, which reports the error.
     if (!rows.length) return typed;
     return (await openLookup({ ...question, title }))?.keys[0] ?? null;
   }

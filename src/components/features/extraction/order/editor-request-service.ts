@@ -22,7 +22,7 @@ export function getErrorData(xml: string): [string, string, string] {
   }) as [string, string, string];
 }
 
-/** The same of an answer in JSON; each entry ends in a line break. */
+/** Message, trace and description of an error in JSON. Each of them ends in a line break. */
 export function getErrorOfJsonData(json: string): [string, string, string] {
   const { Errors } = JSON.parse(json) as { Errors?: { error?: Record<string, unknown> } };
   return parts.map(([name, told]) => {
@@ -36,7 +36,7 @@ export function getErrorOfJsonData(json: string): [string, string, string] {
 export class Refusal extends Error {
   constructor(
     readonly errors: readonly ServerError[],
-    /** The user has read the errors and decided against going on. */
+    /** True when the user has read the errors and decided not to go on. */
     readonly isKnown = false,
   ) {
     super(errors.map(({ message, description }) => [message, description].filter(Boolean).join(' ')).join('\n'));
@@ -57,14 +57,14 @@ function errorsOf(error: unknown): ServerError[] {
   }
 }
 
-/** Requests of the order editor, and what the suite has found wrong in each row. */
+/** Sends the requests of the order editor, and keeps the errors that the suite has found in each row. */
 @Injectable()
 export class EditorRequestService {
   private readonly confirmBox = inject(AlertDialogService);
-  /** By form and row: "2_3". */
+  /** Errors by form and row: "2_3". */
   readonly allValidationResponse = signal<ReadonlyMap<string, readonly ServerError[]>>(new Map());
 
-  /** A request that warnings alone have stopped is sent once more, if the user wants that. */
+  /** Sends a request. When only warnings have stopped it, it is sent once more if the user agrees. */
   async sendRequest(parameters: Record<string, string>): Promise<string> {
     try {
       return await this.ask(parameters);
@@ -80,7 +80,7 @@ export class EditorRequestService {
     try {
       const question = { servlet: 'RIAWizardHandlerServlet', method: 'POST', parameters, quiet: true } as const;
       const send = (signal?: AbortSignal) => page.askSuite({ ...question, isRepeatable: true, signal });
-      // What is typed meanwhile would not be in the saved order.
+      // The page waits during the save, because a text that is typed meanwhile would not be in the saved order.
       text = await (parameters.ACTION === 'finish' ? whileSaving(send) : send());
     } catch (error) {
       const errors = errorsOf(error);
@@ -101,7 +101,7 @@ export class EditorRequestService {
   addResponseToValidationMap(rowKey: string, errors: readonly ServerError[]): void {
     this.allValidationResponse.update((all) => new Map(all).set(rowKey, errors));
   }
-  /** Drops what was wrong in a row, and with it the marks of its fields. */
+  /** Drops the errors of a row, and with them the marks of its fields. */
   removeResponseFromValidationMap(rowKey: string): void {
     if (!this.allValidationResponse().has(rowKey)) return;
     this.allValidationResponse.update((all) => new Map([...all].filter(([key]) => key !== rowKey)));

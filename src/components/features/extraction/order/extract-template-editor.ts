@@ -99,7 +99,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected readonly isReadOnly = computed(() => this.editFlag() === 'V');
   protected readonly isOpen = signal(false);
   protected readonly fault = signal('');
-  /** What went wrong with the last step. */
+  /** The error message of the last step. */
   protected readonly notice = signal('');
   protected readonly isBusy = signal(false);
   protected readonly document = signal<ShownDocument | null>(null);
@@ -119,7 +119,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected readonly groups = computed((): GroupBox[] => {
     const [{ fields, groupBoxes }] = this.order.layouts();
     const values = this.order.header()?.values ?? {};
-    // A field that only the suite fills shows when it has.
+    // A field that only the suite fills shows once it has a value.
     const shown = fields.filter((field) => field.visible && (!this.isFieldReadOnly(1, field) || values[field.name]));
     return [{ name: '', title: 'Order' }, ...groupBoxes]
       .map(({ name, title }) => ({ name, title, fields: shown.filter(({ groupBox }) => groupBox === name) }))
@@ -168,7 +168,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     }
   }
 
-  /** Offers what was entered before the app was closed. */
+  /** Offers to go on with the order that was entered before the app was closed. */
   private async resume(): Promise<void> {
     const work = await this.kept.find();
     if (!work) return;
@@ -183,7 +183,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.isChanged = true;
   }
 
-  /** Undefined when the question was taken away, as by a new sign-in. */
+  /** Asks the user for a yes or no. Undefined when the question was taken away, as by a new sign-in. */
   private async ask(title: string, question: string): Promise<boolean | undefined> {
     const answers = this.confirmBox.confirm(title, question).pipe(filter((answer) => answer !== ''));
     const answer = await firstValueFrom(answers, { defaultValue: undefined });
@@ -195,7 +195,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.kept.keep({ order: this.order.work, editorId: this.editorData.EDITOR_ID, document: this.document() });
   }
 
-  /** What goes wrong stands beside the buttons. */
+  /** Runs a step, and shows its error beside the buttons. */
   private run(step: () => Promise<void>): Promise<void> {
     const running = step()
       .catch((error: unknown) => {
@@ -205,7 +205,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.running.add(running);
     return running;
   }
-  /** One such step at a time, after what follows from the fields that were filled in before. */
+  /** Runs one step at a time, after the steps that earlier entries have started. */
   private async runAlone(step: () => Promise<void>): Promise<void> {
     if (this.isBusy() || this.isReadOnly()) return;
     this.isBusy.set(true);
@@ -224,7 +224,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected hasLookup(name: string): boolean {
     return this.popHelp.findDefinition(name) !== undefined;
   }
-  /** What is wrong with a field of a row; without a name, what is wrong with the whole row. */
+  /** The error of a field in a row; without a name, the error of the whole row. */
   protected findFault(row: TransactionRow, name?: string): string {
     const errors = this.requests.allValidationResponse().get(rowKeyOf(row)) ?? [];
     const isOwn = (column: string | undefined) => (name ? column === name : !column || column === 'null');
@@ -239,7 +239,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.noteChange();
   }
 
-  /** Takes an entered value, and has worked out what follows from it. */
+  /** Takes an entered value, and has the values worked out that depend on it. */
   protected callLocalItemChange(row: TransactionRow, field: FormField, value: string): Promise<void> {
     const { name, label } = field;
     this.type(row, name, value);
@@ -286,7 +286,9 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
 
   // Lines
 
-  /** The user has gone to another line. The one that he leaves is checked, or the header before the first line. */
+  /**
+   * Makes another line the current one, and checks the line that the user leaves, or the header before the first line.
+   */
   protected rowSelected(row: TransactionRow): void {
     if (this.isReadOnly() || this.cuurentValidationRow() === rowKeyOf(row)) return;
     const left = this.cuurentValidationRow();
@@ -296,7 +298,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
       await this.order.onItemChange(row, 'itm_defaultedit');
     });
   }
-  /** The header is current again. */
+  /** Makes the header current again. */
   protected headerSelected(): void {
     const left = this.cuurentValidationRow();
     if (!left) return;
@@ -326,7 +328,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     });
   }
 
-  /** Goes to the first field whose id begins like this, once it shows. */
+  /** Moves the focus to the first field whose id has this beginning, once it shows. */
   private focusField(beginning: string): void {
     setTimeout(() => {
       const fields = document.querySelectorAll<HTMLElement>(`[id^="${beginning}"]`);
@@ -346,7 +348,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected downArrowPressed(event: Event): void {
     this.moveFocus(event, 1);
   }
-  /** To the same field of the next line that has it. */
+  /** Moves the focus to the same field of the next line that has it. */
   private moveFocus(event: Event, step: number): void {
     const field = event.target as Element;
     const [, line, name] = /^Detail2\.(\d+)\.(.+)$/.exec(field.id) ?? [];
@@ -366,7 +368,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.document.set(document);
   }
 
-  /** Takes a document of the library. It belongs to the order as soon as that is saved. */
+  /** Takes a document of the library. It belongs to the order as soon as the order is saved. */
   protected chooseDocument(): Promise<void> {
     return this.runAlone(async () => {
       const document = await chooseDocument();
@@ -401,7 +403,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     return addDocument((document) => void this.runAlone(() => this.attachedCallback(document)), place);
   }
 
-  /** Shows a document, and fills in what can be read in it. */
+  /** Shows a document, and fills in the values that can be read in it. */
   private async attachedCallback(document: ShownDocument): Promise<void> {
     this.show(document);
     const header = this.order.header()!;

@@ -1,4 +1,4 @@
-/** Edit flags in which a field's look-up rests: "V" view, "E" edit, "A" add. */
+/** Edit flags for which a field's look-up is disabled: "V" view, "E" edit, "A" add. */
 const header: Record<string, string> = {
   cust_code: 'VE',
   order_type: 'VE',
@@ -24,6 +24,6 @@ const detail: Record<string, string> = {
   ),
 };
 
-/** Whether a field's look-up rests. In view mode all do. */
+/** Whether a field's look-up is disabled. In view mode all are. */
 export const isLookupDisabled = (formNo: number, name: string, editFlag: string): boolean =>
   ((formNo === 1 ? header : detail)[name] ?? 'V').includes(editFlag);

@@ -30,7 +30,7 @@ function readRows(text: string): TransactionRow[] {
   }
 }
 
-/** All that is entered in an order, for the device. */
+/** The rows of an order, as the device keeps them. */
 export interface KeptOrder {
   header: TransactionRow;
   lines: readonly TransactionRow[];
@@ -94,7 +94,7 @@ export class OpenOrder {
     return this.requests.sendRequest({ ACTION, OBJ_NAME, EDITOR_ID, EDIT_FLAG, FORM_NO: String(formNo), ...rest });
   }
 
-  /** Asks when the requests before are answered. A server that no longer knows the order is told it anew. */
+  /** Sends a request when the earlier ones are answered. A server that no longer has the order gets it anew. */
   private askInTurn(action: string, formNo: number, tell: () => Record<string, string>): Promise<string> {
     const run = async () => {
       try {
@@ -117,13 +117,13 @@ export class OpenOrder {
     await this.ask('CREATE_WIZARD_BEAN', 1, { ALL_FORM_XML, NO_OF_FORMS: this.compData.NO_OF_FORMS });
   }
 
-  /** What has to be kept on the device. */
+  /** The rows that the device has to keep. */
   get work(): KeptOrder {
     return { header: this.header()!, lines: this.lines(), removed: this.removed };
   }
   /**
-   * Goes on with an order that was entered earlier. The suite is not told it anew as long as it knows it: it may have
-   * saved it, and then saves no second one.
+   * Goes on with an order that was entered earlier. The suite gets it anew only when it no longer has it. It may have
+   * saved the order, and then saves no second one.
    */
   async resume({ header, lines, removed }: KeptOrder): Promise<void> {
     this.header.set(header);
@@ -146,7 +146,7 @@ export class OpenOrder {
     this.update((one) => (rowKeyOf(one) === key ? { ...one, values: { ...one.values, ...values } } : one));
   }
 
-  /** Takes rows as the suite has worked them out. What was entered and not sent yet stays. */
+  /** Takes the rows of the suite's answer. Values that were entered and not sent yet stay. */
   private take(text: string, sent: readonly TransactionRow[]): void {
     const told = new Map(readRows(text).map((row) => [rowKeyOf(row), row]));
     const before = new Map(sent.map((row) => [rowKeyOf(row), row.values]));
@@ -179,7 +179,10 @@ export class OpenOrder {
     return this.itemChangeList.some((field) => Number(field.formNo) === formNo && field.fieldName === name);
   }
 
-  /** What the object's own script works out on the device. Values that the row does not have go to the header. */
+  /**
+   * Runs the object's own script on the device after a change. Values for columns that the row does not have go to the
+   * header.
+   */
   async changeLocally({ formNo, domId, values }: TransactionRow, field: string, value: string): Promise<void> {
     if (!('runLocalItemChange' in window)) return;
     const objName = this.compData.OBJ_NAME;
@@ -190,13 +193,13 @@ export class OpenOrder {
     if (others.length) this.setValues(this.header()!, Object.fromEntries(others));
   }
 
-  /** Has the suite work out what follows from a field. */
+  /** Has the suite work out the values that depend on a field. */
   onItemChange({ formNo, domId }: TransactionRow, field: string): Promise<void> {
     const about = { FIELD_NAME: field, DOM_ID: String(domId) };
     return this.askAboutRows('ITEM_CHANGE', () => this.rowsOf(formNo), about);
   }
 
-  /** Has rows of one form checked, and keeps what is wrong in each. True when nothing is. */
+  /** Has rows of one form checked, and keeps the errors of each. True when there are none. */
   async validate(rows: readonly TransactionRow[]): Promise<boolean> {
     if (!rows.length) return true;
     const keys = new Set(rows.map(rowKeyOf));
@@ -233,7 +236,7 @@ export class OpenOrder {
     return row;
   }
 
-  /** Rows leave the order when the suite has accepted it. */
+  /** Removes rows from the order once the suite has accepted that. */
   async removeRows(rows: readonly TransactionRow[]): Promise<void> {
     if (!rows.length) return;
     const state = { selected: 'N', status: 'N', pkNames: [] };
@@ -245,7 +248,7 @@ export class OpenOrder {
     for (const key of keys) this.requests.removeResponseFromValidationMap(key);
   }
 
-  /** Puts rows in place of all lines. Of their values those count that a line has. */
+  /** Replaces all lines. Values for columns that a line does not have are left out. */
   async replaceLines(values: readonly RowValues[]): Promise<void> {
     const blank = await this.loadBlankRow();
     const rows = values.map((told, index) => {

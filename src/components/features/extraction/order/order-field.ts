@@ -18,7 +18,7 @@ function readDate(text: string): Date | null {
   }
 }
 
-/** One field of an order, as its layout tells. What the user may not change is plain text. */
+/** One field of an order, as its layout tells. A field that the user may not change is plain text. */
 @Component({
   selector: 'qv-order-field',
   imports: [IconComponent, MatDatepickerModule],
@@ -144,11 +144,11 @@ export class OrderFieldComponent {
   readonly value = input('');
   readonly label = input('');
   readonly fault = input('');
-  /** Name that a rule learns for the field; none on lines, where a label says nothing. */
+  /** Name of the field in a learnt rule. Null on lines, where no label stands before a value. */
   readonly keyField = input<string | null>(null);
   readonly hasLookup = input(false);
   readonly isReadOnly = input(false);
-  /** Each change while the user types, and the one that he leaves the field with. */
+  /** `typed` reports each change while the user types, `entered` the value with which he leaves the field. */
   readonly typed = output<string>();
   readonly entered = output<string>();
   readonly lookup = output<void>();
@@ -157,7 +157,7 @@ export class OrderFieldComponent {
   protected readonly calendarHeader = CalendarHeaderComponent;
   protected readonly shown = computed(() => this.field().options?.get(this.value()) ?? this.value());
   protected readonly isNumber = computed(() => ['number', 'decimal'].includes(this.field().dataType));
-  /** A text that is no date stays in the field: the date before it is given again. */
+  /** The date in the field. A text that is no date leaves the earlier date, so that the text stays in the field. */
   protected readonly date = linkedSignal<string, Date | null>({
     source: this.value,
     computation: (text, before) => (text ? (readDate(text) ?? before?.value ?? null) : null),

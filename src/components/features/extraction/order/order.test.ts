@@ -48,7 +48,7 @@ const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 async function fillFrom(title: string): Promise<void> {
   await press('Fill from a document');
   await page.getByRole('searchbox').fill(title);
-  // Overlays have their sheet from the page.
+  // The style sheet of overlays belongs to the page and is missing here, so the button is pressed by script.
   (page.getByRole('button', { name: title, exact: true }).element() as HTMLElement).click();
 }
 const orders = () => recordsOf(suite.company, 'document_order').map((rows) => rows.map(({ values }) => values));
@@ -90,7 +90,7 @@ test('lines of a document take the place of others only when the user wants it',
   await fillFrom('Albion Stores orders again');
   await press('YES');
   await expect.element(field('Quantity, line 3')).toHaveValue('10');
-  // The number that stood in the header is not the document's.
+  // The number that already stood in the header stays, in place of the document's.
   await expect.element(field("Customer's order")).toHaveValue('PO-7702');
   await press('Save');
   await expect
@@ -160,7 +160,7 @@ test('what was kept stays when the order cannot be opened', async () => {
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
   const work = (kept = { editorId: 'editor' });
   const signedIn = vi.spyOn(VeltoGlobal.getInstance(), 'isSignedIn').mockReturnValue(true);
-  // The next one takes its place.
+  // The next editor replaces this one.
   await open('V', 'DO-1001');
   signedIn.mockRestore();
   expect(kept).toBe(work);
