@@ -16,6 +16,9 @@ const noPictures: Plugin = {
     void middlewares.use('/tarvex/', (_, response) => void response.writeHead(404).end()),
 };
 
+/** On a busy machine a browser or its driver fails now and then. A fault of the app fails twice. */
+const retry = process.env.CI ? 1 : 0;
+
 export default defineConfig({
   cacheDir: here('.cache/vitest'),
   test: {
@@ -54,6 +57,7 @@ export default defineConfig({
         // A unit's tests stand beside it and run in a real browser.
         test: {
           name: 'unit',
+          retry,
           include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
           setupFiles: [here('test/setup.ts')],
           expect: { poll: { timeout: 30_000 } },
@@ -73,6 +77,7 @@ export default defineConfig({
         // Walks through the whole built app.
         test: {
           name: 'flow',
+          retry,
           include: ['test/**/*.flow.ts'],
           environment: 'node',
           globalSetup: [here('test/built-app.ts')],

@@ -36,6 +36,7 @@ export default async function assistant(page, look) {
   await look('assistant intents');
   await press('Done');
   await page.getByRole('textbox', { name: 'goods' }).waitFor();
+  await page.waitForTimeout(400);
   await press('Back');
   await say('Go to visits');
   await page.getByRole('dialog', { name: 'Assistant' }).waitFor({ state: 'detached' });

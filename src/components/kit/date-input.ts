@@ -8,6 +8,8 @@ import { applDateFormat } from '../core/page.ts';
 import { asFormControl, FormControlBase } from './form-control.ts';
 import { CalendarHeaderComponent } from './calendar-header.ts';
 
+let count = 0;
+
 /**
  * A date in the application's format, typed or taken from a calendar. A text that is no date stays in the field, to be
  * mended, and the control has no value then.
@@ -32,7 +34,9 @@ import { CalendarHeaderComponent } from './calendar-header.ts';
     <span class="qv-date">
       <input
         class="qv-field"
+        [id]="id"
         [attr.aria-label]="label()"
+        [attr.aria-labelledby]="id"
         [attr.aria-invalid]="misread() ? true : null"
         [matDatepicker]="picker"
         [min]="min()"
@@ -67,6 +71,8 @@ export class QVDateInputComponent extends FormControlBase<string> {
   readonly max = input<Date | null>(null);
   readonly qvChange = output<string>();
 
+  /** The calendar takes its name from the element that labels the field, which is the field itself. */
+  protected readonly id = `qv-date-input-${++count}`;
   protected readonly header = CalendarHeaderComponent;
   protected readonly icon = mdiCalendar;
   private readonly value = linkedSignal(() => this.qvValue());
