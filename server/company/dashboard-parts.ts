@@ -8,7 +8,7 @@ import type {
 } from '../../src/contract/index.ts';
 import { findObject, type Records } from './records.ts';
 
-/** What one file of `dashboards/` brings: dashboards, and the sources of their data. */
+/** The export of a file in `dashboards/`: sample dashboards, and the sources of their data. */
 export interface DashboardArea {
   /** Each gets an entry in the menu. */
   dashboards?: ComponentDashboard[];

@@ -103,7 +103,7 @@ export const conversations: Conversation[] = [
       return json(documents.filter(({ name }) => !types || types.split(',').includes(typeOf(name))));
     },
   },
-  // What was read out of each document.
+  // The values that were extracted from each document.
   ...libraryFiles.map(({ id, extracted = {} }): Conversation => ({
     path: `extractedFiles/${id}/${id}.json`,
     answer: () => json(extracted),

@@ -21,7 +21,7 @@ function lengthText(milliseconds: number): string {
   return seconds < 60 ? `${seconds} sec` : `${Math.floor(seconds / 60)}.${seconds % 60} min`;
 }
 
-/** What a user did in a film or an archive, event by event. */
+/** The user's actions in a film or an archive, a line for each. */
 function createEvents({ DETAIL_USAGE_DATA: events = {} }: Viewing): HTMLElement[] {
   const lines = Object.values(events).flatMap((event) =>
     Object.entries(event).map(([name, at]) => {
